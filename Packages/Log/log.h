@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Platform/Base/error.h"
+#include "Platform/Base/text.h"
+
+#include <exception>
+#include <source_location>
+
+// The error log: every failing call stores its place and code here, in memory; the entries of one failure form a
+// chain from where it happened to the top. They are written out only when somebody asks (GLog_ReportEvents).
+
+using GLog_Place = std::source_location;
+
+// Opens the log of this process. With a file name it writes to that file, in the user's state folder unless the name
+// has a folder of its own; without one to the system log.
+ErrorCode GLog_Initialize(const CString& fileName);
+ErrorCode GLog_Terminate();
+
+// Records one failure and returns the code it was given, always. Code 2 is never recorded.
+ErrorCode GLog_LogError(ErrorCode code, const GLog_Place& place = GLog_Place::current()) noexcept;
+// The same with code 5000 and the system's text for its error number (errno), or a text of the caller's, as message.
+ErrorCode GLog_LogSystemError(int systemError, const GLog_Place& place = GLog_Place::current()) noexcept;
+ErrorCode GLog_LogErrorText(const CString& text, const GLog_Place& place = GLog_Place::current()) noexcept;
+
+// One free text beside the pending entries: what the user may want to know of the failure.
+ErrorCode GLog_SetMessage(const CString& text);
+ErrorCode GLog_GetMessage(CString& text);
+
+ErrorCode GLog_ClearErrors();
+ErrorCode GLog_ReportEvents(const CString& sourceName);
+ErrorCode GLog_GetLogFileName(std::string& path);
+ErrorCode GLog_SetMessageLanguage(uint32_t language);
+
+ErrorCode GLog_ExceptionToCode(const CException& exception, const GLog_Place& place = GLog_Place::current());
+ErrorCode GLog_FileExceptionToCode(const CFileException& exception, const GLog_Place& place = GLog_Place::current());
+// The code of the exception that is being handled; call it from a catch block only.
+ErrorCode GLog_CaughtToCode(const GLog_Place& place = GLog_Place::current()) noexcept;
+
+// Runs the body of an operation and turns whatever it throws into a code: the edge where exceptions end.
+template <class Body>
+ErrorCode GLog_Guard(Body&& body, const GLog_Place& place = GLog_Place::current()) noexcept
+{
+    try {
+        return body();
+    } catch (...) {
+        return GLog_CaughtToCode(place);
+    }
+}
+
+// Returns from the calling function when the call fails, with this place added to the chain.
+#define GLOG_TRY(call)                                                                                                 \
+    do {                                                                                                               \
+        if (const ErrorCode glogCode_ = (call); glogCode_ != 0) [[unlikely]]                                           \
+            return GLog_LogError(glogCode_);                                                                           \
+    } while (false)
+
+// The first entry of a chain: `return GLOG_FAIL(5582);`
+#define GLOG_FAIL(code) GLog_LogError(code)

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+
+// 0 is success, 2 the user's cancel; every other number names what went wrong. The only number that is ever thrown.
+using ErrorCode = uint32_t;
+
+inline constexpr ErrorCode ERROR_NONE = 0;
+inline constexpr ErrorCode ERROR_CANCELLED = 2;
+
+// What the program throws besides an error code. Exceptions end at the edge that a caller sees (GLog_Guard), which
+// turns them into codes.
+class CException
+{
+public:
+    virtual ~CException() = default;
+};
+
+class CMemoryException : public CException
+{
+};
+
+class CNotSupportedException : public CException
+{
+};
+
+// The user cancelled, or has already been told.
+class CUserException : public CException
+{
+};
+
+class CFileException : public CException
+{
+public:
+    enum Cause
+    {
+        none,
+        genericException,
+        fileNotFound,
+        badPath,
+        tooManyOpenFiles,
+        accessDenied,
+        invalidFile,
+        removeCurrentDir,
+        directoryFull,
+        badSeek,
+        hardIO,
+        sharingViolation,
+        lockViolation,
+        diskFull,
+        endOfFile
+    };
+
+    explicit CFileException(int cause) : m_cause(cause) {}
+
+    // The cause that fits an error number of the operating system (errno).
+    static int CauseOf(int systemError);
+
+    int m_cause;
+};
