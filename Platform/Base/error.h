@@ -5,6 +5,10 @@
 // 0 is success, 2 the user's cancel; every other number names what went wrong. The only number that is ever thrown.
 using ErrorCode = uint32_t;
 
+// An error number of the operating system (errno), 0 for success: what Platform/Base answers. The packages above turn it
+// into codes, each into those that its callers expect.
+using SystemError = int;
+
 inline constexpr ErrorCode ERROR_NONE = 0;
 inline constexpr ErrorCode ERROR_CANCELLED = 2;
 
@@ -53,8 +57,8 @@ public:
 
     explicit CFileException(int cause) : m_cause(cause) {}
 
-    // The cause that fits an error number of the operating system (errno).
-    static int CauseOf(int systemError);
+    // The cause that fits an error number of the operating system.
+    static int CauseOf(SystemError error);
 
     int m_cause;
 };

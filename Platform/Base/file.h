@@ -1,0 +1,133 @@
+#pragma once
+
+#include "Platform/Base/error.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Files as the program expects them: whoever opens one says what others may do with it meanwhile, and opening, removing
+// or replacing a file against that is refused as "permission denied" (EACCES), in this process and in others that keep
+// to the same rules. Paths are the operating system's own bytes.
+
+// An open file with one buffer for reading and writing. Lengths and positions have 64 bits. Not for several threads at
+// once. The destructor closes without a word: whoever wrote calls Close and looks at its answer.
+class File
+{
+public:
+    enum class Access
+    {
+        Read,
+        Update, // reading and writing
+        Append  // for logs: what is written goes to the end; made when missing, for the user alone, following no links
+    };
+    // What others may do while the file is open.
+    enum class Share
+    {
+        None,
+        Read,
+        All
+    };
+
+    File();
+    ~File();
+    File(File&& other) noexcept;
+    File& operator=(File&& other) noexcept;
+
+    [[nodiscard]] SystemError Open(std::string_view path, Access access, Share share);
+    // Makes a file for reading and writing where nothing is yet, not even a link (EEXIST).
+    [[nodiscard]] SystemError CreateNew(std::string_view path, Share share, bool forUserAlone = false);
+    // Writes what is buffered and closes. The file is closed afterwards in every case; the first failure is the answer.
+    [[nodiscard]] SystemError Close();
+    // Closes and forgets what was not written yet.
+    void Discard();
+
+    bool IsOpen() const;
+    const std::string& Path() const;
+
+    // Fewer bytes than asked for means the end of the file.
+    [[nodiscard]] SystemError Read(void* data, size_t count, size_t& done);
+    [[nodiscard]] SystemError Write(const void* data, size_t count);
+    [[nodiscard]] SystemError Write(std::string_view text) { return Write(text.data(), text.size()); }
+
+    // Reading and writing go on from here; a position behind the end is allowed, the gap reads as zeros once written.
+    void Seek(uint64_t position);
+    uint64_t Position() const;
+    // With what is buffered.
+    [[nodiscard]] SystemError GetLength(uint64_t& length) const;
+    [[nodiscard]] SystemError SetLength(uint64_t length);
+
+    // Hands what is buffered to the operating system, where other programs see it.
+    [[nodiscard]] SystemError Flush();
+    // The same, and waits until it is on the disk.
+    [[nodiscard]] SystemError Sync();
+
+private:
+    friend class ReplacingFile;
+    struct Impl;
+    std::unique_ptr<Impl> m_impl;
+};
+
+// The one way to write over a file that a user owns: everything goes into a new file beside it, which takes the old
+// one's place when it is whole. Without a successful Commit the old file stays as it was and nothing is left over.
+class ReplacingFile
+{
+public:
+    ReplacingFile() = default;
+    ~ReplacingFile();
+    ReplacingFile(const ReplacingFile&) = delete;
+    ReplacingFile& operator=(const ReplacingFile&) = delete;
+
+    // A link is followed first; the new file gets the access rights of the old one.
+    [[nodiscard]] SystemError Open(std::string_view path);
+    // What to write to. Close it early only to let others read the new file before Commit.
+    File& Out() { return m_file; }
+    // Where the new file lies until Commit.
+    const std::string& TemporaryPath() const { return m_temporary; }
+    [[nodiscard]] SystemError Commit();
+    void Drop();
+
+private:
+    File m_file;
+    std::string m_target;
+    std::string m_temporary;
+};
+
+// What is known about a file or folder without opening it; links are followed.
+struct FileStatus
+{
+    bool isFolder = false;
+    bool isReadOnly = false; // for this user
+    uint64_t size = 0;
+    int64_t modified = 0; // seconds since 1970, universal time
+};
+[[nodiscard]] SystemError GetFileStatus(std::string_view path, FileStatus& status);
+bool FileExists(std::string_view path); // or a folder
+
+// The names in a folder in no order, without "." and "..".
+[[nodiscard]] SystemError ListFolder(std::string_view path, std::vector<std::string>& names);
+
+[[nodiscard]] SystemError RemoveFile(std::string_view path);
+// The new name must be free (EEXIST).
+[[nodiscard]] SystemError RenameFile(std::string_view from, std::string_view to);
+// Takes the place of what stands under the new name, in one step.
+[[nodiscard]] SystemError RenameOver(std::string_view from, std::string_view to);
+// Who may read and write the one file, for the other.
+[[nodiscard]] SystemError CopyAccessRights(std::string_view from, std::string_view to);
+
+// For tests of whatever saves files: the n-th write, sync, rename or removal from now on fails as on a full disk, or
+// stops the process, a write after half of its bytes.
+namespace FileFault {
+
+enum class Effect
+{
+    Fail,
+    StopProcess // with exit status 99
+};
+void Arm(int n, Effect effect);
+// False when fewer than n operations happened.
+bool Disarm();
+
+} // namespace FileFault

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Platform/Base/error.h"
+#include "Platform/Base/text.h"
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+
+// Starts a program, which then runs on its own. The first argument names it, as a path or to be looked for in PATH. No
+// shell ever sees the arguments. Without a folder it starts where this process is.
+[[nodiscard]] SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder = {});
+
+// A shared library that was loaded while the program runs, and is let go with the object.
+class SharedLibrary
+{
+public:
+    SharedLibrary() = default;
+    ~SharedLibrary() { Unload(); }
+    SharedLibrary(SharedLibrary&& other) noexcept : m_handle(std::exchange(other.m_handle, nullptr)) {}
+    SharedLibrary& operator=(SharedLibrary&& other) noexcept
+    {
+        std::swap(m_handle, other.m_handle);
+        return *this;
+    }
+
+    // ENOENT when there is no such file, ENOEXEC when it cannot be loaded: the problem then says why.
+    [[nodiscard]] SystemError Load(std::string_view path, CString* problem = nullptr);
+    void Unload();
+    bool IsLoaded() const { return m_handle; }
+
+    // Null when the library has no entry of that name: `library.Find<int(const char*)>("SetVersion")`.
+    template <class Function>
+    Function* Find(const char* entry) const
+    {
+        return reinterpret_cast<Function*>(FindEntry(entry));
+    }
+
+private:
+    void* FindEntry(const char* entry) const;
+
+    void* m_handle = nullptr;
+};
+
+// Numbers in files and formulas have a "." whatever the user's locale. To be called after anything that may have set
+// the process's locale, as window toolkits do when they start.
+void KeepNumbersPlain();
+
+// An error for the system's own log, under the name of its source.
+void WriteSystemLog(const CString& source, const CString& text);
