@@ -5,7 +5,6 @@
 #include "Platform/Base/text.h"
 
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -76,50 +75,24 @@ ErrorCode GFocal_GetCellIndex(GFocal_Handle table, std::span<const int32_t> posi
 
 // Writing.
 
-enum class GFocal_WriteMode : int32_t
-{
-    Replace = 0,
-    Accumulate = 1 // values add up; a missing code never replaces a value
-};
+// Write modes, also of GFocal_PutCell.
+inline constexpr int32_t GFOCAL_REPLACE = 0;
+inline constexpr int32_t GFOCAL_ACCUMULATE = 1; // values add up; a missing code never replaces a value
 
 // Writes a list of cells, as GFocal_GetCellValues names them. Without codes all are present; with footnotes, cells
 // without any lose theirs.
 ErrorCode GFocal_SetCellValues(GFocal_Handle table, GFocal_PositionLists positions, std::span<const double> values,
                                const uint8_t* codes, const GFocal_CellFootnotes* footnotes);
-// Gathers single cells in the table's buffer; the numbers of cell 0 of the footnotes go with it.
-ErrorCode GFocal_PutCell(GFocal_Handle table, std::span<const int32_t> positions, double value, uint8_t code,
-                         GFocal_WriteMode mode, const GFocal_CellFootnotes* footnotes);
-ErrorCode GFocal_FlushCells(GFocal_Handle table);
 // Writes a run of cells given by their numbers. Values or codes may be left out (null).
 ErrorCode GFocal_WriteCells(GFocal_Handle table, std::span<const uint32_t> cells, const double* values,
-                            const uint8_t* codes, GFocal_WriteMode mode, const GFocal_CellFootnotes* footnotes);
+                            const uint8_t* codes, int32_t mode, const GFocal_CellFootnotes* footnotes);
 // Bytes for the buffered cells of every table; it only grows. 5635 below 1024.
 ErrorCode GFocal_SetCellBufferSize(int32_t bytes);
 
-// Empties every cell and marks the table as one without data.
-ErrorCode GFocal_RemoveData(GFocal_Handle table);
-// Frees the places of deleted items, writes the table back and gives unused room in the file back.
-ErrorCode GFocal_Purge(GFocal_Handle table);
 // Computes the cells of all groups and formulas from their members.
 ErrorCode GFocal_CalculateGroups(GFocal_Handle table);
 
-// Finding and sorting items. The lists hold item positions; a hidden item stands as the complement (~position).
-
-struct GFocal_SearchCriteria
-{
-    int32_t dimension = 0;
-    int32_t field = -1;      // a user field; -1: by cell values
-    bool addToShown = false; // false: choose among the shown items
-    CString text;
-    std::optional<double> minimum; // 1 for true in a boolean field
-    std::optional<double> maximum;
-};
-
-// Shows the items of the list that match, hides the others, and gives the places of the shown ones in the list. By cell
-// values the other dimensions stand at the positions given, and without addToShown only the places already in found
-// are tested. Answers 2, with the list as it was, when no item is left.
-ErrorCode GFocal_SearchItems(GFocal_Handle table, const GTscalc_Settings& view, const GFocal_SearchCriteria& criteria,
-                             std::span<const int32_t> positions, std::span<int32_t> items, std::vector<int32_t>& found);
+// Sorting. The lists hold item positions; a hidden item stands as the complement (~position).
 
 // Sorts the list by the values of a user field; numericText compares texts by the numbers in them. Equal items stay in
 // their order.
