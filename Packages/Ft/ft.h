@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Packages/Lang/lang.h"
+
+// Field types of a dimension's fields, one bit each: 1, 2, 4, 8, 0x20, 0x40, 0x80.
+
+ErrorCode GFt_GetFieldTypeName(uint32_t flag, CString& name, GLang_ID language);       // 6420 for an unknown flag
+ErrorCode GFt_GetFlagFromName(const CString& name, uint32_t& flag, GLang_ID language); // 6421 for an unknown name
+// A hidden type is not offered when the user adds a field.
+ErrorCode GFt_IsHiddenType(uint32_t flag, bool& hidden);
+ErrorCode GFt_ForEach(const std::function<ErrorCode(uint32_t flag, bool& stop)>& callback, bool& stop);

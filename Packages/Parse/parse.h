@@ -1,0 +1,99 @@
+#pragma once
+
+#include "Platform/Base/error.h"
+#include "Platform/Base/text.h"
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+// Formulas such as: if [Sales] > 0 then [Profit] / [Sales] * 100 else 0 endif
+//
+// Set the formula, parse it, make a context, check it with a callback that knows the names, and evaluate it as often as
+// needed with a value for each name. Everything belongs to the two records and goes with them.
+
+enum class GParse_Type : int32_t
+{
+    Text = 1,
+    Number = 2
+};
+
+// A value during evaluation. A number whose status is not 0 is missing; status 1 is also what a division by 0 gives.
+struct GParse_Value
+{
+    static GParse_Value Number(double number, int32_t status = 0)
+    {
+        return {GParse_Type::Number, status, number, 0, -1, -1};
+    }
+    static GParse_Value Text(int32_t code) { return {GParse_Type::Text, 0, 0, code, -1, -1}; }
+
+    GParse_Type type = GParse_Type::Number;
+    int32_t status = 0;
+    double number = 0;
+    int32_t code = 0;     // of a text: the code of the item
+    int32_t slot = -1;    // of a text: the name it belongs to, or -1 for a literal; set by the evaluation
+    int32_t literal = -1; // of a literal: its place; set by the evaluation
+};
+
+struct GParse_Node
+{
+    enum class Kind : int32_t
+    {
+        Operation = 1,
+        Literal,
+        Number,
+        Name,
+        Condition
+    };
+
+    Kind kind = Kind::Number;
+    int32_t operation = 0;         // 1 to 11: > < >= <= = <> + - * / ^
+    int32_t left = -1, right = -1; // the operands; of a condition what follows "then" and "else"
+    int32_t condition = -1;        // of a condition
+    int32_t slot = -1;             // of a name: its slot; of a literal: the first node with the same text
+    double number = 0;             // of a number
+    std::string text;              // of names and literals
+    std::vector<int32_t> codes;    // of a literal: its code for each slot
+};
+
+struct GParse_Parser
+{
+    CString formula;
+    int32_t position = 0; // of the next character to read
+    // After a failed GParse_Parse: where the piece begins that could not be read, and where it ends.
+    int32_t errorStart = -1, errorEnd = -1;
+    int32_t root = -1;
+    std::vector<GParse_Node> nodes;
+};
+
+struct GParse_Context
+{
+    std::vector<GParse_Node>* nodes = nullptr; // of the parser, which must live as long
+    int32_t root = -1;
+    int32_t slotCount = 0;
+    // Compares the texts of two names: 0 when they are the same. Only formulas that do so need it.
+    std::function<int32_t(int32_t leftSlot, int32_t leftCode, int32_t rightSlot, int32_t rightCode)> compareTexts;
+};
+
+// Gives the caller's value for a name (the number of an item or field, say) and its type; any failure means that the
+// name does not exist.
+using GParse_NameCallback = std::function<ErrorCode(const CString& name, int32_t& value, GParse_Type& type)>;
+// Gives the code that a text has for the name with this value.
+using GParse_LiteralCallback = std::function<ErrorCode(const CString& text, int32_t value, int32_t& code)>;
+
+ErrorCode GParse_SetFormula(GParse_Parser& parser, const CString& formula); // 6367 above 255 characters
+ErrorCode GParse_Parse(GParse_Parser& parser);                              // 6350 to 6355
+ErrorCode GParse_InitContext(GParse_Context& context, GParse_Parser& parser);
+// Finds names and types; 6358 to 6366. Each name gets a slot of its own, also where the same name stands twice; the
+// values that the callback gave stand in slot order. Without text literals the literal callback may be empty.
+ErrorCode GParse_Check(GParse_Context& context, std::vector<int32_t>& slotValues,
+                       const GParse_LiteralCallback& literalCallback, const GParse_NameCallback& nameCallback);
+// One value for each slot. With missingAsZero a missing operand counts as 0. Neither allocates nor logs.
+ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_Value> values, GParse_Value& result,
+                          bool missingAsZero);
+
+// The text for the user, for codes of this package that have one.
+ErrorCode GParse_GetErrorMessage(ErrorCode code, bool& found, CString& message);
+// Letters and digits, a letter first: such a name needs no brackets in a formula.
+bool GParse_IsIdentifier(std::string_view text);

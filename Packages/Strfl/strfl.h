@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Packages/Strtab/strtab.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+
+// A text file with strings by number and language, for numbers that a language module lacks:
+//
+//   ; a comment
+//   [20]
+//   eng=Table
+//   fra=Tableau
+//
+// It is read whole when it is loaded; a malformed file leaves nothing loaded. Only reading is offered.
+class GStrfl_StringFile
+{
+public:
+    // 5770 when a file is loaded already; 5000, with the reason in the log, for a malformed one; 6961 without sections.
+    ErrorCode Load(const std::string& path);
+    ErrorCode Close(); // 5771 when nothing is loaded, as for all that follows
+    bool IsOpen() const { return !m_path.empty(); }
+    ErrorCode GetFileName(std::string& path) const;
+
+    // 6970 when the file has no text for this number and language.
+    ErrorCode GetString(GLang_ID language, int32_t id, CString& text) const;
+    ErrorCode GetString(GLang_ID language, int32_t id, const char*& text) const; // lent until the file is closed
+
+private:
+    ErrorCode Read(const std::string& path);
+
+    std::string m_path;
+    std::unique_ptr<char[]> m_pool;                     // every text with its end, in file order
+    std::vector<std::pair<uint32_t, uint32_t>> m_index; // number and section, by number
+    GStrtab_StringTable m_table;
+};
