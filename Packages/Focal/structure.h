@@ -326,8 +326,7 @@ ErrorCode GFocal_GetViewSelection(GFocal_Handle table, int32_t dimension, std::s
 
 // ---- The table as a whole ----
 
-// No table.
-inline constexpr GFocal_Handle GFOCAL_NO_TABLE = 0x7fffffff;
+// Sets the variable to GFOCAL_NO_TABLE.
 ErrorCode GFocal_InitHandle(GFocal_Handle& table);
 // 2 read-only, 4 writable.
 ErrorCode GFocal_GetHandleMode(GFocal_Handle table, int32_t& mode);

@@ -1,0 +1,7 @@
+#pragma once
+
+// The table engine, as the rest of the program includes it.
+
+#include "Packages/Focal/cells.h"
+#include "Packages/Focal/structure.h"
+#include "Packages/Focal/table.h"

@@ -1,0 +1,459 @@
+#pragma once
+
+#include "Include/function.h"
+#include "Packages/Focal/cells.h"
+#include "Packages/Focal/records.h"
+#include "Packages/Focal/table.h"
+#include "Packages/Ifile/ifile.h"
+
+#include <array>
+#include <atomic>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <unordered_map>
+#include <vector>
+
+// The inside of the table engine: the state of an open table, and how a public call reaches it. Packages outside Focal
+// include focal.h.
+
+inline constexpr int32_t PFOCAL_MOST_DIMENSIONS = 10;
+inline constexpr int32_t PFOCAL_MOST_LANGUAGES = 13;
+inline constexpr int32_t PFOCAL_MOST_CELL_BITS = 31;
+inline constexpr int32_t PFOCAL_BLOCK_BITS = 11; // 2048 cells a block
+inline constexpr int32_t PFOCAL_BLOCK_CELLS = 1 << PFOCAL_BLOCK_BITS;
+
+// Bits of an item's flag byte.
+inline constexpr uint8_t PFOCAL_ITEM_MEMBER = 0x01;    // of at least one group or formula
+inline constexpr uint8_t PFOCAL_ITEM_DEFINED = 0x02;   // is itself a group or formula
+inline constexpr uint8_t PFOCAL_ITEM_KIND_MASK = 0x1c; // of the definition, shifted left by 2
+inline constexpr uint8_t PFOCAL_ITEM_DELETED = 0x20;   // until the next purge
+inline constexpr uint8_t PFOCAL_ITEM_PRESENT = 0x40;
+
+enum class GFocal_LockMode : int32_t
+{
+    Read = 0,
+    Write = 1,         // refused for read-only handles and files and for locked tables
+    Owned = 2,         // alone, and the caller may call back on the same table: for walks
+    None = 3,          // close
+    WriteUnchecked = 4 // for changes that a read-only handle may make in memory
+};
+
+// ---- The state of a table ----
+
+// How the stored view shows one dimension.
+struct PFocal_ViewDimension
+{
+    bool columnWidthIsDefault = true;
+    bool labelWidthIsDefault = true;
+    int32_t position = 0;
+    int32_t columnWidth = 90;
+    int32_t labelWidth = 115;
+    // One bit for each slot (for a converted time series: each view period), lowest first; set: hidden.
+    std::vector<uint8_t> hidden;
+    int32_t hiddenCount = 0; // bits
+
+    void Reset(int32_t slots);
+    void Resize(int32_t slots); // new slots are shown
+    void Fill(int32_t slots, bool hide);
+    int32_t CountHidden() const;
+    bool IsHidden(int32_t slot) const // past the end: shown
+    {
+        return slot >= 0 && slot < hiddenCount && (hidden[static_cast<size_t>(slot >> 3)] >> (slot & 7) & 1) != 0;
+    }
+    void SetHidden(int32_t slot, bool hide); // nothing past the end
+};
+
+// A dimension in one language of the table.
+struct PFocal_DimensionLanguage
+{
+    CString name;
+    CString description;
+    int32_t labelField = 0;     // directory index, as the next but one
+    int32_t notes = 0;          // component of the dimension's subfile, 0: none
+    int32_t itemNotesField = 0; // 0: none
+    // One bit for each slot, highest first: the item has a note.
+    std::vector<uint8_t> noteBits;
+};
+
+// Which slot holds an item, by its code. A change of items marks it stale; the next look-up builds it again.
+struct PFocal_CodeIndex
+{
+    bool wanted = false; // false: look-ups read the code blocks
+    bool stale = true;
+    std::unordered_map<std::string, int32_t> slots;
+};
+
+// Everything that belongs to one dimension and moves with it.
+struct PFocal_Dimension
+{
+    int32_t type = 0;
+    int32_t exponent = 0; // 1 << exponent slots; -1: emptied, no slots
+    int32_t items = 0;
+    int32_t deleted = 0; // since the last purge
+    int32_t newCodesRule = 0;
+    int32_t extendedRecords = 0; // component of the dimension's subfile, 0: none
+    std::vector<PFocal_FieldRecord> fields;
+    std::vector<uint8_t> flags; // one byte for each slot
+    PFocal_CodeIndex codes;
+    std::vector<PFocal_DimensionLanguage> languages; // by language slot, as PFocal_Table::languages
+    PFocal_ViewDimension view;
+
+    int32_t Slots() const { return exponent < 0 ? 0 : 1 << exponent; }
+    int32_t Bits() const { return exponent < 0 ? 0 : exponent; } // in a cell index
+    bool HasItem(int32_t slot) const
+    {
+        return slot >= 0 && static_cast<size_t>(slot) < flags.size() &&
+               (flags[static_cast<size_t>(slot)] & PFOCAL_ITEM_PRESENT) != 0;
+    }
+};
+
+// The table's texts in one language.
+struct PFocal_Language
+{
+    PFocal_LanguageRecord record;
+    CString title;
+    CString author;
+    CString category;
+};
+
+// The view that is kept in the file; the rest stands with each dimension.
+struct PFocal_View
+{
+    int32_t labelWidth = 100;
+    int32_t mode = 0;
+    int32_t aggregation = 0;
+    int32_t periodicity = 0;
+    int32_t fiscalMonth = 1;
+    int32_t movingAverage = 0;
+    std::vector<int32_t> columns; // every dimension stands in exactly one list
+    std::vector<int32_t> rows;
+    std::vector<int32_t> layers;
+};
+
+// Many readers or one writer. The thread that owns the lock passes it again in every mode.
+class PFocal_TableLock
+{
+public:
+    void AcquireRead();
+    void ReleaseRead();
+    void AcquireWrite();
+    void ReleaseWrite();
+    void AcquireOwned();
+    void ReleaseOwned();
+    bool IsHeld() const;
+
+private:
+    void Wait(std::unique_lock<std::mutex>& guard, FunctionRef<bool()> ready);
+
+    mutable std::mutex m_guard;
+    std::condition_variable m_released;
+    std::thread::id m_owner;
+    int m_recursion = 0;
+    int m_readers = 0;
+    bool m_writer = false;
+};
+
+// The value blocks of a field.
+struct PFocal_FieldBlocks
+{
+    GIfile_Array directory; // long: the component of each block
+    int32_t type = 0;       // without flags
+    int32_t shift = 0;      // 1 << shift values a block
+    int32_t count = 0;
+};
+
+struct PFocal_CellBuffer;        // cells that wait to be written
+class PFocal_CodedExtractBuffer; // record cursors
+class PFocal_NumericExtractBuffer;
+struct PFocal_Annotations; // missing values and footnotes
+struct PFocal_MapRegistry; // the map collections that are in use
+
+// One open table file. Its operations stand with those who know the matter: each group names its source.
+struct PFocal_Table
+{
+    // The file.
+    std::string path;
+    GIfile_FilePointer file;
+    bool readOnlyFile = false;
+    int32_t slot = GFOCAL_NO_TABLE; // in the handle table
+    uint32_t serial = 0;            // of this opening: who keeps a slot asks whether it is still the same table
+    int32_t openCount = 0;
+    int32_t format = GFOCAL_CURRENT_FORMAT;
+    bool changed = false; // something must be written back
+    PFocal_TableLock lock;
+
+    // What stands in the file, and what follows from it.
+    PFocal_FileInformation information;
+    std::vector<PFocal_Dimension> dimensions;
+    std::vector<PFocal_Language> languages{1}; // by language slot; at least one
+    bool hasLanguageTable = false;
+    int32_t languageComponent = 0; // of subfile 0, as the next; 0: none
+    int32_t extendedDimensionsComponent = 0;
+    PFocal_View view;
+    bool skipMissingMembers = true; // in the totals of groups
+    GFocal_ExtractInfo extract;
+
+    std::shared_ptr<PFocal_CellBuffer> cellBuffer;
+    std::shared_ptr<PFocal_CodedExtractBuffer> codeBuffer;
+    std::shared_ptr<PFocal_NumericExtractBuffer> numberBuffer;
+    std::shared_ptr<PFocal_Annotations> annotations;
+    std::shared_ptr<PFocal_MapRegistry> maps;
+
+    int32_t DimensionCount() const { return static_cast<int32_t>(dimensions.size()); }
+    // A table without a language table has language 0 alone, and takes 1 for it. -1 for a language it does not have.
+    int32_t FindLanguageSlot(int32_t language) const;
+    // The slot whose texts a reader gets: the first one for a language that the table does not have.
+    int32_t TextSlot(int32_t language) const { return std::max(FindLanguageSlot(language), 0); }
+    bool HasFlag(int32_t flag) const { return (information.flags & flag) != 0; }
+    void SetFlag(int32_t flag, bool on)
+    {
+        information.flags = on ? information.flags | flag : information.flags & ~flag;
+    }
+
+    // focaltmp: checks and places. `field` is a user field, `index` its place in the field directory.
+    ErrorCode CheckDimension(int32_t dimension) const;
+    ErrorCode CheckItem(int32_t dimension, int32_t item) const;
+    ErrorCode CheckField(int32_t dimension, int32_t field, int32_t& index) const;
+    ErrorCode CheckItemField(int32_t dimension, int32_t field, int32_t item, int32_t& index) const;
+    ErrorCode CheckTimeSeries() const;
+    ErrorCode UserFieldToIndex(int32_t dimension, int32_t field, int32_t& index) const;
+    ErrorCode OpenFieldBlocks(int32_t dimension, int32_t index, PFocal_FieldBlocks& blocks) const;
+    ErrorCode CheckedCellIndex(std::span<const int32_t> positions, uint32_t& cell) const;
+    ErrorCode CellBlockOf(std::span<const int32_t> positions, int32_t& block, int32_t& offset) const;
+    ErrorCode GetExtractRecord(GFocal_ExtractInfo*& record);
+    // 5000 for a language that the table does not have, 5595 for a text that its format has no room for.
+    ErrorCode SetTitle(int32_t language, const CString& text);
+    ErrorCode SetAuthor(int32_t language, const CString& text);
+    ErrorCode SetCategory(int32_t language, const CString& text);
+    ErrorCode Lock(GFocal_LockMode mode, bool readOnlyHandle);
+    void Unlock(GFocal_LockMode mode);
+
+    // open, close, create, focalsv
+    ErrorCode MakeHandle(GFocal_Handle& handle, GFocal_OpenMode mode) const;
+    ErrorCode Read(); // everything
+    ErrorCode ReadFileId();
+    ErrorCode ReadDimensionDirectory();
+    ErrorCode ReadFileInformation();
+    ErrorCode ReadFieldDirectories();
+    ErrorCode ReadFieldDirectory(int32_t dimension);
+    ErrorCode ReadLanguageTable();
+    ErrorCode ReadIdTexts();
+    ErrorCode SetDefaultLanguage();
+    ErrorCode FinishOpen();
+    ErrorCode WriteBack(); // all that changed, into the container
+    ErrorCode WriteFieldDirectories();
+    ErrorCode WriteFieldDirectory(int32_t dimension);
+    ErrorCode WriteFileId();
+    ErrorCode WriteLanguageTable();
+    ErrorCode WriteDimensionDirectory();
+    ErrorCode WriteFileInformation();
+    // The code field with its first block, from the dimension's type, exponent and item count.
+    ErrorCode CreateDimensionSubfile(int32_t dimension);
+    ErrorCode Rename(std::string_view newPath);
+    ErrorCode MoveTo(std::string_view newPath);
+
+    // Dimensions.
+    ErrorCode CreateDimension(const CString& name, const CString& description, int32_t type, int32_t newCodesRule,
+                              int32_t position);
+    ErrorCode DeleteDimension(int32_t dimension);
+    ErrorCode ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity, int32_t language);
+    ErrorCode ConvertToTimeSeries(int32_t periodicity, int32_t language);
+    ErrorCode ConvertFromTimeSeries(int32_t dimension, int32_t language);
+    ErrorCode RenumberMapLinks(int32_t dimension, bool inserted);
+
+    // Items, groups and codes.
+    ErrorCode LoadItemFlags(int32_t dimension); // and the note bits
+    ErrorCode BuildCodeIndex(int32_t dimension);
+    void DropCodeIndex(int32_t dimension);
+    ErrorCode FindItemByCode(int32_t dimension, std::string_view code, int32_t& item, bool& found);
+    ErrorCode GetItemByCode(int32_t dimension, std::string_view code, int32_t& item); // 5607 with its message
+    ErrorCode CheckItemCode(int32_t dimension, std::string_view code, bool& exists);
+    ErrorCode SetGroup(int32_t dimension, int32_t item, int32_t kind, std::span<const int32_t> members,
+                       const CString* formula, bool check);
+    ErrorCode DeleteGroup(int32_t dimension, int32_t item);
+    ErrorCode RemoveItemFromGroups(int32_t dimension, int32_t item);
+
+    // Fields. `index` is the place in the directory.
+    ErrorCode AddField(int32_t dimension, const CString& name, int32_t type, int32_t language, int32_t& index,
+                       bool check);
+    ErrorCode DeleteField(int32_t dimension, int32_t index);
+    ErrorCode FindLabelField(int32_t dimension, int32_t language, int32_t& index) const;
+    ErrorCode StoreLabelField(int32_t dimension, int32_t language, int32_t index);
+
+    // The stored view.
+    ErrorCode LoadView();
+    ErrorCode SaveView();
+    ErrorCode ResetView();
+    void SetDefaultLayout();
+    void InsertViewDimension(int32_t dimension);
+    void RemoveViewDimension();
+    void OnViewItemAdded(int32_t dimension);
+    void OnViewItemDeleted(int32_t dimension, int32_t item);
+    void ResetViewDimension(int32_t dimension);
+
+    // Cells.
+    ErrorCode GrowDimension(int32_t dimension); // until one more item has a free slot
+    ErrorCode ClearCellsOfFreeSlots();
+    bool IsCellInFreeSlot(uint32_t cell) const;
+
+    // Record extracts.
+    ErrorCode ReadExtractRecord();
+    ErrorCode WriteExtractRecord();
+    ErrorCode OpenExtractBuffers();
+    ErrorCode CloseExtractBuffers(bool save);
+
+    // Missing values and footnotes.
+    ErrorCode LoadAnnotations();
+    ErrorCode SaveAnnotations();
+};
+
+// ---- How a call reaches its table ----
+
+class PFocal_HandleTable
+{
+public:
+    // 5589 for a slot that is empty or past the end.
+    ErrorCode Lookup(int32_t slot, PFocal_Table*& table) const;
+    ErrorCode AllocSlot(PFocal_Table*& table); // 5618 when every slot is used
+    void Release(int32_t slot);
+    void Grow(int32_t slots);
+    // By path, then by the file itself.
+    PFocal_Table* FindByPath(std::string_view path) const;
+    const std::vector<std::unique_ptr<PFocal_Table>>& Slots() const { return m_slots; }
+
+private:
+    std::vector<std::unique_ptr<PFocal_Table>> m_slots;
+};
+
+// What the process has once.
+struct PFocal_Engine
+{
+    std::recursive_mutex openClose; // starting, stopping, opening, creating and closing; taken before any table's lock
+    PFocal_HandleTable tables;
+    int32_t startCount = 0;
+    std::atomic<bool> threadSafe{false};
+    GStatus_Reporter* reporter = nullptr;
+};
+PFocal_Engine& PFocal_TheEngine();
+
+// Keeps a table locked until the end of the scope.
+class PFocal_TableAccess
+{
+public:
+    PFocal_TableAccess() = default;
+    ~PFocal_TableAccess() { Leave(); }
+    PFocal_TableAccess(const PFocal_TableAccess&) = delete;
+    PFocal_TableAccess& operator=(const PFocal_TableAccess&) = delete;
+
+    // 5589 for a handle without a table; 5593 where the mode asks for writing and the table refuses it.
+    ErrorCode Enter(GFocal_Handle handle, GFocal_LockMode mode);
+    void Leave();
+    PFocal_Table* operator->() const { return m_table; }
+    PFocal_Table& operator*() const { return *m_table; }
+
+private:
+    PFocal_Table* m_table = nullptr;
+    GFocal_LockMode m_mode = GFocal_LockMode::None;
+    bool m_locked = false;
+};
+
+// Every public call that takes a handle is written with this: it locks the table, runs the body on it, unlocks, and
+// turns exceptions into codes.
+//     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode { … });
+template <class Body>
+ErrorCode PFocal_Call(GFocal_Handle handle, GFocal_LockMode mode, Body&& body,
+                      const GLog_Place& place = GLog_Place::current()) noexcept
+{
+    return GLog_Guard(
+        [&]() -> ErrorCode {
+            PFocal_TableAccess access;
+            if (const ErrorCode code = access.Enter(handle, mode)) return GLog_LogError(code, place);
+            return body(*access);
+        },
+        place);
+}
+
+// The mode for walks that call back: alone and re-entrant, for a read-only handle shared.
+inline GFocal_LockMode PFocal_WalkMode(GFocal_Handle handle)
+{
+    return (handle & GFOCAL_READ_ONLY_BIT) != 0 ? GFocal_LockMode::Read : GFocal_LockMode::Owned;
+}
+
+// The table of an earlier opening, for objects that outlive calls: 5589 when it was closed meanwhile.
+ErrorCode PFocal_FindOpening(int32_t slot, uint32_t serial, PFocal_Table*& table);
+
+// ---- focalu: what works on a table ----
+
+// 5615 for a field of the engine's own.
+ErrorCode PFocal_ToUserField(const PFocal_Table& table, int32_t dimension, int32_t index, int32_t& field);
+// -1 when no field has exactly this name.
+int32_t PFocal_FindFieldIndex(const PFocal_Table& table, int32_t dimension, std::string_view name);
+inline bool PFocal_HasField(const PFocal_Table& table, int32_t dimension, std::string_view name)
+{
+    return PFocal_FindFieldIndex(table, dimension, name) >= 0;
+}
+// 5000 for a block that the field does not have.
+ErrorCode PFocal_ReadFieldBlock(const PFocal_Table& table, int32_t dimension, const PFocal_FieldBlocks& blocks,
+                                int32_t block, GIfile_Array& values);
+ErrorCode PFocal_WriteFieldBlock(PFocal_Table& table, int32_t dimension, const PFocal_FieldBlocks& blocks,
+                                 int32_t block, const GIfile_Array& values);
+// In the order of the language table; without one a single call with the language given.
+ErrorCode PFocal_ForEachLanguage(const PFocal_Table& table, int32_t language,
+                                 FunctionRef<ErrorCode(int32_t language, bool& stop)> visit);
+// 5596 when the text had to be cut.
+ErrorCode PFocal_CopyText(CString& target, std::string_view text, int32_t most);
+uint32_t PFocal_CellIndex(const PFocal_Table& table, std::span<const int32_t> positions);
+// The first and last dates of a time series from its periods.
+ErrorCode PFocal_UpdateDateRange(PFocal_Table& table);
+bool PFocal_HasTimeSeries(const PFocal_Table& table);
+ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t format);
+// The Id of a language that the table gets.
+ErrorCode PFocal_MakeFileId(const PFocal_Table& table, GIfile_Array& id);
+ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& keywords, int32_t most);
+ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CString& keywords);
+
+// ---- qvapi, utils: names and types ----
+
+// Fields that the engine keeps among those of the user.
+enum class PFocal_SystemField
+{
+    Decimals = 0,
+    Description = 1, // item notes of the first language
+    Frequency = 2,
+    Hidden = 3,
+    MapIndex = 5,
+    Sort = 6
+};
+std::string_view PFocal_GetSystemFieldName(PFocal_SystemField field);
+bool PFocal_IsSystemField(std::string_view name);
+CString PFocal_GetItemNotesFieldName(int32_t firstLanguage, int32_t language);
+
+// Single blanks, none at the ends; then the check below. 5604.
+ErrorCode PFocal_CheckName(std::string_view name, CString& checked, int32_t most = 16);
+ErrorCode PFocal_CheckNameChars(std::string_view name);
+bool PFocal_EqualsNoCase(std::string_view a, std::string_view b);
+
+struct PFocal_FieldType
+{
+    int32_t type;
+    int32_t shift;
+    int32_t width;
+    int32_t format;
+};
+// By the whole type word, then by its low byte; null for an unknown type.
+const PFocal_FieldType* PFocal_GetFieldTypeInfo(int32_t type);
+ErrorCode PFocal_DataTypeSize(int32_t dataType, int32_t& size);
+
+// ---- status: progress of long operations. 2 when the user cancelled; 0 without a reporter. ----
+
+ErrorCode PFocal_StatusShowProgress(bool on);
+ErrorCode PFocal_StatusDisableCancel(bool disable);
+ErrorCode PFocal_StatusPushRange(int32_t low, int32_t high);
+ErrorCode PFocal_StatusPopRange();
+ErrorCode PFocal_StatusMessage(int32_t kind);
+ErrorCode PFocal_StatusProgress(int32_t kind, int32_t percent);
+ErrorCode PFocal_StatusBlock(int32_t kind, uint32_t done, uint32_t total);
+ErrorCode PFocal_StatusAppendRecord(int32_t kind, const CString& text, uint32_t done, uint32_t total);

@@ -1,0 +1,361 @@
+#pragma once
+
+#include "Packages/Focal/cells.h"
+#include "Packages/Ifile/coding.h"
+#include "Packages/Ifile/ifile.h"
+
+#include <vector>
+
+// What stands in the components of a table file, one struct for each kind of record. Docs/table-file.md tells which
+// component holds what. Every length, count and index that comes out of a file is checked here or where it is first
+// known what it counts.
+
+// Subfiles.
+inline constexpr int32_t PFOCAL_INFO = 0;
+inline constexpr int32_t PFOCAL_CELLS = 1;
+inline constexpr int32_t PFOCAL_VIEW = 2;
+inline constexpr int32_t PFOCAL_EXTRACT_CODES = 3;
+inline constexpr int32_t PFOCAL_EXTRACT_NUMBERS = 4;
+inline constexpr int32_t PFOCAL_SCRATCH = 5; // empty in a closed table: where cells are laid out anew
+inline constexpr int32_t PFOCAL_MAPS = 10;
+inline constexpr int32_t PFOCAL_MISSING_VALUES = 11;
+inline constexpr int32_t PFOCAL_FOOTNOTES = 12;
+inline constexpr int32_t PFOCAL_FIRST_DIMENSION = 20;
+
+// Components of subfile 0.
+inline constexpr int32_t PFOCAL_ID = 0;
+inline constexpr int32_t PFOCAL_DIMENSIONS = 1;
+inline constexpr int32_t PFOCAL_FILE_INFORMATION = 2;
+inline constexpr int32_t PFOCAL_NOTES = 3; // of the first language, as the next
+inline constexpr int32_t PFOCAL_KEYWORDS = 4;
+inline constexpr int32_t PFOCAL_MAP_LINKS = 5;
+inline constexpr int32_t PFOCAL_EXTENDED_INFORMATION = 6; // long[2]: the numbers of the next two
+inline constexpr int32_t PFOCAL_LANGUAGES = 7;
+inline constexpr int32_t PFOCAL_EXTENDED_DIMENSIONS = 8;
+
+// The Id of a table or of one of its languages. In format 41 it has 195 bytes and shorter texts, else 772.
+struct PFocal_IdRecord
+{
+    static constexpr int32_t Size = 772;
+    static constexpr int32_t ShortSize = 195;
+
+    CString version; // "01", "02", "03" or "04"
+    CString title;
+    CString author;
+    CString category;
+
+    // 5582 for fewer than 195 bytes or without the keyword "RODOZ".
+    [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes);
+    // In the long form when there is room for it; texts are cut to their place.
+    void Write(std::span<uint8_t> bytes) const;
+};
+
+// A row of the Dimension Directory.
+struct PFocal_DimensionRecord : GIfile_Record<PFocal_DimensionRecord, 82>
+{
+    static constexpr int32_t OldSize = 78; // without the notes
+
+    int32_t items = 0;
+    int32_t exponent = 0; // -1: emptied, without slots
+    int32_t type = 0;
+    int32_t labelField = 0;
+    int32_t newCodesRule = 0;
+    CString name;
+    CString description;
+    int32_t notes = 0;
+
+    [[nodiscard]] ErrorCode ReadRow(std::span<const uint8_t> bytes); // of either size
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Long(0, r.items);
+        at.Short(4, r.exponent);
+        at.Short(6, r.type);
+        at.Short(8, r.labelField);
+        at.Short(10, r.newCodesRule);
+        at.Text(12, 16, r.name);
+        at.Text(28, 50, r.description);
+        at.Long(78, r.notes);
+    }
+};
+
+inline constexpr int32_t PFOCAL_LOCKED = 1; // table flags
+inline constexpr int32_t PFOCAL_CODED_EXTRACT = 2;
+inline constexpr int32_t PFOCAL_NUMERIC_EXTRACT = 4; // always with the one before
+inline constexpr int32_t PFOCAL_NO_DATA = 8;
+
+inline constexpr int32_t PFOCAL_KEEP_MISSING = 1; // missing-value mode
+inline constexpr int32_t PFOCAL_ZERO_IS_MISSING = 2;
+
+inline constexpr int32_t PFOCAL_NO_DATE = 0x7fffffff;
+
+struct PFocal_FileInformation : GIfile_Record<PFocal_FileInformation, 32>
+{
+    int32_t type = 0; // 1: the data table of a record extract
+    int32_t missingMode = 0;
+    int32_t decimals = 0;
+    int32_t periodicity = 0;
+    int32_t firstDate = PFOCAL_NO_DATE;
+    int32_t lastDate = 0;
+    int32_t codeSubfile = PFOCAL_FIRST_DIMENSION;
+    int32_t fiscalMonthLessOne = 0; // of the table's own year
+    int32_t viewPeriodicity = 0;
+    int32_t viewFiscalMonthLessOne = 0;
+    int32_t flags = PFOCAL_NO_DATA;
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Short(0, r.type);
+        at.Short(2, r.missingMode);
+        at.Short(4, r.decimals);
+        at.Short(6, r.periodicity);
+        at.Long(8, r.firstDate);
+        at.Long(12, r.lastDate);
+        at.Short(16, r.codeSubfile);
+        at.Short(18, r.fiscalMonthLessOne);
+        at.Short(20, r.viewPeriodicity);
+        at.Short(22, r.viewFiscalMonthLessOne);
+        at.Short(24, r.flags);
+    }
+};
+
+// A row of the Language Table: where subfile 0 keeps the texts of a language.
+struct PFocal_LanguageRecord : GIfile_Record<PFocal_LanguageRecord, 32>
+{
+    int32_t language = 0;
+    int32_t id = PFOCAL_ID;
+    int32_t notes = PFOCAL_NOTES; // 0: none, as for the keywords
+    int32_t keywords = PFOCAL_KEYWORDS;
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Long(0, r.language);
+        at.Long(4, r.id);
+        at.Long(8, r.notes);
+        at.Long(12, r.keywords);
+    }
+};
+
+// A dimension in one language.
+struct PFocal_ExtendedDimensionRecord : GIfile_Record<PFocal_ExtendedDimensionRecord, 86>
+{
+    CString name;
+    int32_t labelField = 0;
+    int32_t itemNotesField = 0;
+    int32_t notes = 0;
+    int32_t descriptionWidth = 50;
+    CString description;
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Text(0, 16, r.name);
+        at.Short(18, r.labelField);
+        at.Short(20, r.itemNotesField);
+        at.Long(22, r.notes);
+        at.Short(32, r.descriptionWidth);
+        at.Text(34, 50, r.description);
+    }
+};
+
+// Field types: the low byte of the type word.
+inline constexpr int32_t PFOCAL_TEXT = 1;
+inline constexpr int32_t PFOCAL_SHORT = 2;
+inline constexpr int32_t PFOCAL_LONG = 4;
+inline constexpr int32_t PFOCAL_DOUBLE = 8;
+inline constexpr int32_t PFOCAL_BOOLEAN = 32;
+inline constexpr int32_t PFOCAL_CODE = 64;
+inline constexpr int32_t PFOCAL_DATE = 128;
+inline constexpr int32_t PFOCAL_KEY_FIELD = 0x100;    // set on the code field and on the engine's own fields
+inline constexpr int32_t PFOCAL_ENGINE_FIELD = 0x200; // set on the engine's own fields
+
+// Bits of the flags word; its low byte is the format.
+inline constexpr int32_t PFOCAL_NOT_LABEL = 0x8000;
+inline constexpr int32_t PFOCAL_HIDDEN_FIELD = 0x4000;
+inline constexpr int32_t PFOCAL_BAND_FIELD = 0x2000;
+
+// An entry of a dimension's field directory.
+struct PFocal_FieldRecord : GIfile_Record<PFocal_FieldRecord, 34>
+{
+    CString name;
+    int32_t type = 0;     // with the flags above
+    int32_t shift = 0;    // a value block holds 1 << shift values
+    int32_t language = 0; // 0: none
+    int32_t blocks = 0;   // component that lists the value blocks
+    int32_t width = 0;    // 0: that of the type
+    int32_t flags = 0;
+
+    int32_t Type() const { return type & 0xff; }
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.CountedText(0, 18, r.name);
+        at.Word(18, r.type);
+        at.Short(20, r.shift);
+        at.Short(22, r.language);
+        at.Long(26, r.blocks);
+        at.Short(30, r.width);
+        at.Word(32, r.flags);
+    }
+};
+
+// An item of a normal or geographic dimension.
+struct PFocal_CodeRecord : GIfile_Record<PFocal_CodeRecord, 22>
+{
+    int32_t length = 0; // 0: free slot, negative: deleted item
+    CString code;
+    int32_t group = 0; // component of its definition, 0: none
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.SignedByte(0, r.length);
+        at.Text(1, 16, r.code);
+        at.Long(18, r.group);
+    }
+};
+
+// A period of a time series.
+struct PFocal_DateRecord : GIfile_Record<PFocal_DateRecord, 8>
+{
+    int32_t day = 0; // 0: free slot, negative: deleted period
+    int32_t group = 0;
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Long(0, r.day);
+        at.Long(4, r.group);
+    }
+};
+
+// The definition of a group or a computed item.
+struct PFocal_GroupRecord
+{
+    int32_t kind = 0; // 1 group, 2 formula, 7 collection
+    int32_t owner = 0;
+    std::vector<int32_t> members;
+    CString formula;
+
+    // 5582 for a count or a length that passes the end, and for a member outside the slots.
+    [[nodiscard]] ErrorCode Read(const GIfile_Array& component, int32_t slots);
+    [[nodiscard]] ErrorCode Write(GIfile_Array& component) const;
+};
+
+// The view kept in the file: one record for the table and a row for each dimension.
+struct PFocal_ViewInfoRecord : GIfile_Record<PFocal_ViewInfoRecord, 18>
+{
+    int32_t language = 0;
+    int32_t labelWidth = 0;
+    int32_t mode = 0;
+    int32_t periodicity = 0;
+    int32_t aggregation = 0;
+    int32_t movingAverage = 0;
+    int32_t fiscalMonth = 1;
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Long(0, r.language);
+        at.Short(4, r.labelWidth);
+        at.Short(8, r.mode);
+        at.Short(10, r.periodicity);
+        at.Short(12, r.aggregation);
+        at.Short(14, r.movingAverage);
+        at.Short(16, r.fiscalMonth);
+    }
+};
+
+struct PFocal_ViewDimensionRecord : GIfile_Record<PFocal_ViewDimensionRecord, 14>
+{
+    int32_t position = 0;
+    int32_t labelWidth = 0;
+    bool labelWidthIsDefault = true;
+    int32_t columnWidth = 0;
+    bool columnWidthIsDefault = true;
+    int32_t orientation = 0; // 0 rows, 1 columns, else layers
+    int32_t index = 0;       // among the dimensions of its orientation
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Long(0, r.position);
+        at.Short(4, r.labelWidth);
+        at.Flag(6, r.labelWidthIsDefault);
+        at.Short(7, r.columnWidth);
+        at.Flag(9, r.columnWidthIsDefault);
+        at.Short(10, r.orientation);
+        at.Short(12, r.index);
+    }
+};
+
+// Which map file a geographic dimension uses.
+struct PFocal_MapLink : GIfile_Record<PFocal_MapLink, 266>
+{
+    int32_t dimension = 0;
+    int32_t field = 0;
+    CString path; // empty: the maps lie in the table itself
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Short(0, r.dimension);
+        at.Short(2, r.field);
+        at.Text(10, 255, r.path);
+    }
+};
+
+// A row of the map directory.
+struct PFocal_MapDirectoryRow : GIfile_Record<PFocal_MapDirectoryRow, 16>
+{
+    int32_t index = 0;
+    int32_t parent = 0xffff; // 0xffff: none
+    int32_t component = 0;   // 0: no map
+    int32_t left = 0;
+    int32_t top = 0;
+    int32_t right = 0;
+    int32_t bottom = 0;
+
+    template <class Self, class Fields>
+    static void Layout(Self& r, const Fields& at)
+    {
+        at.Word(0, r.index);
+        at.Word(2, r.parent);
+        at.Long(4, r.component);
+        at.Short(8, r.left);
+        at.Short(10, r.top);
+        at.Short(12, r.right);
+        at.Short(14, r.bottom);
+    }
+};
+
+// How a record extract keeps its values: 18 bytes, with numbers 94.
+struct PFocal_ExtractRecord
+{
+    static constexpr int32_t CodedSize = 18;
+    static constexpr int32_t NumericSize = 94;
+
+    GFocal_ExtractInfo info;
+
+    // 5582 when the bytes are too few for the kind of extract.
+    [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes, bool numeric);
+    void Write(std::span<uint8_t> bytes, bool numeric) const;
+};
+
+// What may follow the values of a cell block: missing codes and footnote numbers, both packed from the highest bit of
+// each byte down. Read only finds the parts, which stay lent by the component.
+struct PFocal_Trailer
+{
+    int32_t codeWidth = 0; // bits: 1, 2, 4 or 8; 0: the part is not there
+    std::span<const uint8_t> codes;
+    int32_t numberWidth = 0;
+    std::span<const uint8_t> entries; // 16 bits for each cell with footnotes: slot << 5 | count
+    std::span<const uint8_t> numbers;
+
+    // 5582 for an unknown part, a width other than those, or anything that passes the end.
+    [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes);
+};
