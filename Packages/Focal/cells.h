@@ -1,8 +1,7 @@
 #pragma once
 
+#include "Packages/Focal/table.h"
 #include "Packages/Tscalc/tscalc.h"
-#include "Platform/Base/error.h"
-#include "Platform/Base/text.h"
 
 #include <cstdint>
 #include <span>
@@ -12,8 +11,6 @@
 //
 // A cell is named by one item position (slot) for each dimension, in dimension order. It holds a value, a missing
 // code (0: the value is there) and up to eight footnote numbers.
-
-using GFocal_Handle = int32_t;
 
 template <class T>
 class GPtr_SmartPointer;
@@ -204,4 +201,4 @@ ErrorCode GFocal_AppendNumericExtract(GFocal_Handle table, uint32_t expectedCoun
 // Copies an extract without its records, so that a part of them can be appended to the copy. The guard keeps this from
 // being called by mistake: 5012 for another value.
 inline constexpr int32_t GFocal_CopyExtractGuard = 65407;
-ErrorCode GFocal_CopyExtractTable(const CString& target, const CString& source, int32_t guard);
+ErrorCode GFocal_CopyExtractTable(std::string_view target, std::string_view source, int32_t guard);

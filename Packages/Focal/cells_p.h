@@ -7,10 +7,7 @@
 
 // What the engine's own files share of cells, extracts and the conversion of time series.
 
-class PFocal_Table;
-class PFocal_DataComponent;
-class PFocal_CodedExtractBuffer;
-class PFocal_NumericExtractBuffer;
+struct PFocal_Table;
 struct PFocal_PeriodMap;
 struct GFocal_ItemSearch;
 
@@ -26,20 +23,6 @@ struct PFocal_CellBuffer
     GFocal_CellFootnotes footnotes;
 };
 
-// What a table context keeps for its cells: one member of PFocal_Table.
-struct PFocal_CellState
-{
-    PFocal_CellState();
-    ~PFocal_CellState();
-
-    PFocal_CellBuffer buffer;
-    GFocal_ExtractInfo extract;
-    std::unique_ptr<PFocal_CodedExtractBuffer> extractCodes;
-    std::unique_ptr<PFocal_NumericExtractBuffer> extractNumbers;
-    std::shared_ptr<const PFocal_PeriodMap> periods; // the latest conversion of the time series
-    std::unique_ptr<PFocal_DataComponent> lastRead;  // the block that was read last
-};
-
 // Flush before the write-back and before a growth, a purge or a merge; forget what is buffered when the data goes.
 ErrorCode PFocal_BufferCell(PFocal_Table& table, uint32_t cell, double value, uint8_t code,
                             const GFocal_CellFootnotes* footnotes, int32_t mode);
@@ -51,23 +34,12 @@ ErrorCode PFocal_WriteCells(PFocal_Table& table, std::span<const uint32_t> cells
 // The number of cell blocks that the allocations call for, and the data subfile made anew with so many empty ones.
 uint32_t PFocal_CellBlockCount(const PFocal_Table& table);
 ErrorCode PFocal_EmptyCellBlocks(PFocal_Table& table);
-// Clears what is left in cells that lie in free slots.
-ErrorCode PFocal_ClearCellsOfFreeSlots(PFocal_Table& table);
-
-// Makes room for one more item: takes the slots of deleted items or doubles the allocation. 5622 for too many cells.
-ErrorCode PFocal_GrowDimension(PFocal_Table& table, int32_t dimension);
 // Grows the allocations to at least these slot counts, one for each dimension.
 ErrorCode PFocal_ReblockTable(PFocal_Table& table, std::span<const int32_t> slots);
 // Gives the blocks of one field room for so many slots.
 ErrorCode PFocal_ResizeFieldBlocks(PFocal_Table& table, int32_t dimension, int32_t field, int32_t slots);
 // Clears the cells and field values of deleted items and frees their slots.
 ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table);
-
-// The extract record is read when a table is opened and written when a changed one is written back; both do nothing for
-// other tables. Closing flushes the codes when save is set.
-ErrorCode PFocal_ReadExtractRecord(PFocal_Table& table);
-ErrorCode PFocal_WriteExtractRecord(PFocal_Table& table);
-ErrorCode PFocal_CloseExtractBuffers(PFocal_Table& table, bool save);
 
 // How the time series of a table looks in a view: which periods the view has and which items make them up. It stays
 // inactive when the view shows the periods as stored. Setting up is cheap: the latest conversion is kept with the
