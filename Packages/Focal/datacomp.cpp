@@ -71,7 +71,7 @@ ErrorCode PFocal_DataComponent::LoadFrom(PFocal_Table& table, int32_t subfile, u
     const ErrorCode code = GIfile_ReadComponent(table.file.get(), subfile, static_cast<int32_t>(block), stored);
     // The elements that the cache lends are never changed in place: the same elements are the same cells.
     const bool same = m_table == &table && !m_unpacked && stored.Bytes().data() == m_stored.Bytes().data() &&
-                      m_stored.GetCount() != 0 && m_missingMode == table.missingMode;
+                      m_stored.GetCount() != 0 && m_missingMode == table.information.missingMode;
     m_table = &table;
     m_subfile = subfile;
     m_block = block;
@@ -80,7 +80,7 @@ ErrorCode PFocal_DataComponent::LoadFrom(PFocal_Table& table, int32_t subfile, u
     Release();
     GLOG_TRY(code);
     m_table = &table;
-    m_missingMode = table.missingMode;
+    m_missingMode = table.information.missingMode;
     m_keepsMissing = (m_missingMode & PFOCAL_KEEP_MISSING) != 0;
     m_zeroMeansMissing = m_keepsMissing && (m_missingMode & PFOCAL_ZERO_IS_MISSING) != 0;
     m_stored = std::move(stored);
@@ -388,7 +388,7 @@ void PFocal_DataComponent::PackTrailer(uint32_t codeBits, std::vector<uint8_t>& 
     const size_t codesLength = codeBits == 0 ? 0 : 2 + BitmapSize * codeBits;
     const size_t notesLength = entryCount == 0 ? 0 : 4 + 2 * size_t{entryCount} + (numberCount * numberBits + 7) / 8;
 
-    const uint8_t records = (codesLength != 0) + (notesLength != 0);
+    const auto records = static_cast<uint8_t>((codesLength != 0) + (notesLength != 0));
     trailer.assign(1 + size_t{2} * records + codesLength + notesLength, 0);
     trailer[0] = records;
     uint8_t* length = &trailer[1];
