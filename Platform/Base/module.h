@@ -5,8 +5,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -60,12 +58,10 @@ struct Dialog
 
 struct MenuItem
 {
-    bool IsSeparator() const { return separator; }
-    bool IsPopup() const { return !items.empty(); }
-
     uint32_t id = 0; // the command; 0 for popups and separators
     CString text;    // with "&" before the access key and, behind a tab, the name of the shortcut
     bool separator = false;
+    bool popup = false;
     bool grayed = false;
     bool checked = false;
     std::vector<MenuItem> items;
@@ -97,7 +93,7 @@ struct Picture
 class Module
 {
 public:
-    // 5002 when there is no such file or it cannot be read, 5000 when it is damaged (logged, with what is wrong).
+    // 5000 when the file is missing, unreadable or damaged; the log says which.
     static ErrorCode Open(const std::string& path, std::shared_ptr<const Module>& module);
 
     // Where windows take their menus, dialogs and pictures from; none before the language manager has chosen one.
@@ -108,31 +104,21 @@ public:
     Module(const Module&) = delete;
     Module& operator=(const Module&) = delete;
 
-    // The text of a number, lent for the life of the module; null when there is none.
+    // All of these are lent for the life of the module, and null when it has none.
     const CString* String(uint32_t id) const;
-    std::vector<uint32_t> StringIds() const; // ascending
-
-    std::optional<std::vector<MenuItem>> Menu(const Id& id) const;
-    std::optional<Dialog> DialogTemplate(const Id& id) const;
-    std::optional<std::vector<Accelerator>> Accelerators(const Id& id) const;
-    std::optional<Toolbar> ToolbarTemplate(const Id& id) const;
-    std::optional<Picture> Bitmap(const Id& id) const;
-    std::optional<Picture> Cursor(const Id& id) const;
+    const std::vector<MenuItem>* Menu(const Id& id) const;
+    const Dialog* DialogTemplate(const Id& id) const;
+    const std::vector<Accelerator>* Accelerators(const Id& id) const;
+    const Toolbar* ToolbarTemplate(const Id& id) const;
+    const Picture* Bitmap(const Id& id) const;
+    const Picture* Cursor(const Id& id) const;
     // Of the sizes that the icon has, the smallest that is not below the one wanted, else the greatest.
-    std::optional<Picture> Icon(const Id& id, int size = 32) const;
+    const Picture* Icon(const Id& id, int size = 32) const;
 
-    // What the module has of one kind, ascending; for tests and for tools.
-    enum class Kind : uint32_t
-    {
-        Cursor = 12, // groups: one entry for each cursor or icon of the scripts
-        Icon = 14,
-        Bitmap = 2,
-        Menu = 4,
-        Dialog = 5,
-        Accelerator = 9,
-        Toolbar = 241
-    };
-    std::vector<Id> Ids(Kind kind) const;
+    // What the module has, ascending; for tests and tools.
+    std::vector<uint32_t> StringIds() const;
+    std::vector<Id> DialogIds() const;
+    std::vector<Id> MenuIds() const;
 
 private:
     struct Impl;
