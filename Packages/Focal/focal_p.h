@@ -5,6 +5,7 @@
 #include "Packages/Focal/records.h"
 #include "Packages/Focal/table.h"
 #include "Packages/Ifile/ifile.h"
+#include "Packages/Status/status.h"
 
 #include <array>
 #include <atomic>
@@ -457,7 +458,7 @@ ErrorCode PFocal_StatusShowProgress(bool on);
 ErrorCode PFocal_StatusDisableCancel(bool disable);
 ErrorCode PFocal_StatusPushRange(int32_t low, int32_t high);
 ErrorCode PFocal_StatusPopRange();
-ErrorCode PFocal_StatusMessage(int32_t kind);
-ErrorCode PFocal_StatusProgress(int32_t kind, int32_t percent);
-ErrorCode PFocal_StatusBlock(int32_t kind, uint32_t done, uint32_t total);
-ErrorCode PFocal_StatusAppendRecord(int32_t kind, const CString& text, uint32_t done, uint32_t total);
+ErrorCode PFocal_StatusMessage(GStatus_MessageKind kind);
+ErrorCode PFocal_StatusProgress(GStatus_MessageKind kind, int32_t percent);
+ErrorCode PFocal_StatusBlock(GStatus_MessageKind kind, uint32_t done, uint32_t total);
+ErrorCode PFocal_StatusAppendRecord(GStatus_MessageKind kind, const CString& text, uint32_t done, uint32_t total);
