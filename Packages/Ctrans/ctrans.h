@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Platform/Base/error.h"
+#include "Platform/Base/text.h"
+
+// Text files may be written in the character set of Windows (code page 1252) or in that of DOS (code page 437).
+enum class GCtrans_Set
+{
+    Ansi = 0,
+    Oem = 1
+};
+
+// Converts in place; a character without an equal becomes a similar one. 5012 for sets that are not known.
+ErrorCode GCtrans_Convert(CString& text, GCtrans_Set from, GCtrans_Set to);
+// From the set of DOS to that of Windows.
+CString GCtrans_Translate(CString text);

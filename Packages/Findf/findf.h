@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Packages/Fstat/fstat.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// Walks the files of a folder that match a pattern ("data/*.qvt"), in the order of their names. A file's extension
+// must equal that of the pattern letter by letter, so that wildcards serve in front of the last "." only.
+class GFindf_FileFinder
+{
+public:
+    // Kinds of entries that are found; more can be added to the first two.
+    enum Attributes : uint32_t
+    {
+        ReadOnly = 1,
+        Hidden = 2,
+        Directory = 0x10,
+        Normal = 0x80
+    };
+
+    ErrorCode SetPattern(const std::string& pattern);
+    ErrorCode AddAttributes(uint32_t attributes);
+    ErrorCode FindFirst(GFstat_FileStatus& status, bool& found);
+    ErrorCode FindNext(GFstat_FileStatus& status, bool& found);
+
+private:
+    std::string m_folder;
+    std::string m_pattern; // without the folder
+    std::string m_extension;
+    uint32_t m_attributes = ReadOnly | Normal;
+    std::vector<std::string> m_names; // of the search that is open
+    size_t m_next = 0;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Packages/Date/date.h"
+
+#include <cstdint>
+#include <string>
+
+// What a file search tells of one file.
+class GFstat_FileStatus
+{
+public:
+    const std::string& GetName() const { return m_name; } // without the folder
+    const GDate_Date& GetDate() const { return m_date; }  // of the last change, universal time
+    uint64_t GetSize() const { return m_size; }
+    void Clear() { *this = {}; }
+
+private:
+    friend class GFindf_FileFinder;
+    std::string m_name;
+    GDate_Date m_date;
+    uint64_t m_size = 0;
+};

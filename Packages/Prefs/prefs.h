@@ -1,0 +1,86 @@
+#pragma once
+
+#include "Packages/Lang/lang.h"
+#include "Platform/Base/error.h"
+#include "Platform/Base/text.h"
+
+#include <cstdint>
+#include <string>
+
+// The product's settings file, TZV.INI: where it lies, and the preferences that are read from it at start-up. Other
+// packages read and write keys of their own in it (Platform/Base/settings.h with GPrefs_IniPath).
+
+extern std::string GPrefs_IniPath; // empty until GPrefs_Load finds the folder
+extern CString GPrefs_MainSection; // the section of the product's own keys; at most 31 characters
+
+// Red in the low byte, then green, then blue.
+using GPrefs_Color = uint32_t;
+
+struct GPrefs_Preferences
+{
+    // [Backgrounds]. The flags tell that text on that background is white.
+    GPrefs_Color rowDimensionColor = 0;
+    GPrefs_Color columnDimensionColor = 0;
+    GPrefs_Color dimensionBarColor = 0;
+    GPrefs_Color selectionColor = 0;
+    bool rowDimensionText = false;
+    bool columnDimensionText = false;
+    bool dimensionBarText = false;
+    bool selectedText = false;
+
+    // [UserPreferences]
+    bool timeseriesDown = false;
+    bool categoriesOff = false; // the table finder does not open at start-up
+    bool cursorDown = false;    // where the cursor goes after data entry; else to the right
+    bool autoTile = false;
+    int32_t zeroTreatment = 0;
+    bool reportErrors = false;
+    bool sortQvx = true;
+    int32_t saveAsCharset = 255; // 0 the character set of Windows, 255 that of DOS
+    int32_t kestraneBarWidth = 140;
+    bool displayTitle = true; // else the file name
+    bool forceRebuild = false;
+    int32_t connectionTimeout = 20;
+    bool saveSummaryAsHtml = false;
+    bool showHtmlWarning = true;
+
+    // The user's separators, and whether they differ from "." and ",".
+    bool localSeparators = false;
+    char decimalSeparator = '.';
+    char thousandsSeparator = ',';
+
+    bool loadComplete = false;
+};
+extern GPrefs_Preferences GPrefs_UserPreferences;
+
+// Finds the file and reads the preferences. The message is for the user: the folder that the system's settings name
+// could not be used, and the defaults hold. Without such a setting the file lies in the user's settings folder.
+ErrorCode GPrefs_Load(CString& message);
+
+ErrorCode GPrefs_GetCursorMovement(bool& down);
+ErrorCode GPrefs_GetSortQvx(bool& sort);
+// Read from the file at each call.
+ErrorCode GPrefs_GetDisplayTitle(bool& displayTitle);
+ErrorCode GPrefs_IsTimeseriesDown(bool& down);
+ErrorCode GPrefs_GetWriteProtect41(bool& writeProtect);
+ErrorCode GPrefs_GetLanguage(GLang_ID& language); // English unless one is set; 6431 for an unknown code
+ErrorCode GPrefs_SetLanguage(GLang_ID language);
+
+// The dimension-profile file of a table: the one remembered in [Profiles], else a free name beside the program.
+ErrorCode GPrefs_GetProfilePath(const CString& tableName, std::string& path);
+
+// The section with the product's options, and those of the cell-information extension.
+class GPrefs_Product
+{
+public:
+    const CString& GetSection() const { return m_section; }
+    void SetSection(const CString& section) { m_section = section; }
+    void CopyFromGlobal(); // what the start-up has set
+    void CopyToGlobal() const;
+
+    void GetCellInfo(std::string& path, bool& found) const; // left as it was when not found
+    void GetCellInfoUserData(CString& data) const;
+
+private:
+    CString m_section;
+};
