@@ -1,1 +1,291 @@
 #include "Packages/Log/log.h"
+
+#include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+#include "Platform/Base/process.h"
+
+#include <algorithm>
+#include <array>
+#include <clocale>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <mutex>
+#include <new>
+#include <optional>
+#include <stdexcept>
+#include <unistd.h>
+
+namespace {
+
+constexpr int MOST_NAME = 260;
+constexpr uint32_t USERS_LANGUAGE = 0x400;
+
+// One failure as it was reported. Its texts are made when somebody wants to read them.
+struct Entry
+{
+    GLog_Place place;
+    std::time_t time;
+    ErrorCode code;
+};
+
+struct Log
+{
+    std::mutex mutex;
+    bool isOpen = false;
+    std::array<Entry, 64> entries; // oldest first; what comes when it is full is dropped
+    size_t count = 0;
+    CString message;
+    std::string path; // empty: the system log
+    uint32_t language = USERS_LANGUAGE;
+
+    // False when the log is not open or full.
+    bool Add(ErrorCode code, const GLog_Place& place) noexcept
+    {
+        if (!isOpen || count == entries.size()) return false;
+        entries[count++] = {place, std::time(nullptr), code};
+        return true;
+    }
+
+    void Clear()
+    {
+        count = 0;
+        message.Empty();
+    }
+};
+
+// Never destroyed: what ends after it may still report.
+Log& TheLog()
+{
+    static Log& log = *new Log;
+    return log;
+}
+
+// Runs the body on the open log, which nobody else uses meanwhile.
+template <class Body>
+ErrorCode WithLog(Body&& body)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        Log& log = TheLog();
+        const std::scoped_lock lock(log.mutex);
+        return log.isOpen ? body(log) : 5007;
+    });
+}
+
+// "Packages/Focal/open": the build may name files from its root or from anywhere else.
+std::string_view PlaceName(const GLog_Place& place)
+{
+    std::string_view name = place.file_name();
+    size_t start = 0;
+    for (const std::string_view root : {"Packages/", "Platform/", "Include/"})
+        if (const size_t found = name.rfind(root); found != std::string_view::npos) start = std::max(start, found);
+    name.remove_prefix(start);
+    const size_t point = name.rfind('.');
+    return point == std::string_view::npos || name.find('/', point) != std::string_view::npos ? name
+                                                                                              : name.substr(0, point);
+}
+
+CString SystemErrorText(SystemError error, uint32_t language)
+{
+    static constexpr std::pair<uint32_t, const char*> LOCALES[] = {
+        {0x06, "da_DK"}, {0x07, "de_DE"}, {0x09, "en_US"}, {0x0A, "es_ES"}, {0x0B, "fi_FI"}, {0x0C, "fr_FR"},
+        {0x0F, "is_IS"}, {0x10, "it_IT"}, {0x13, "nl_NL"}, {0x14, "nb_NO"}, {0x16, "pt_BR"}, {0x1D, "sv_SE"}};
+    std::string name;
+    for (const auto& [primary, locale] : LOCALES)
+        if ((language & 0x3FF) == primary) name = std::string(locale) + ".UTF-8";
+    // Where the language is not installed, the C library's English has to do.
+    const locale_t locale = newlocale(LC_MESSAGES_MASK | LC_CTYPE_MASK, name.c_str(), nullptr);
+    if (!locale) return strerrordesc_np(error);
+    const CString text = CString::FromUtf8(strerror_l(error, locale));
+    freelocale(locale);
+    return text;
+}
+
+ErrorCode ChoosePath(const CString& name, std::string& path)
+{
+    path.clear();
+    if (name.IsEmpty()) return 0;
+    if (name.GetLength() > MOST_NAME) return 5000;
+    std::string folder;
+    if (Path::Folder(name).empty()) {
+        for (const char* variable : {"TEMP", "TMP"})
+            if (const char* value = std::getenv(variable); value && *value && folder.empty()) folder = value;
+        if (folder.empty()) folder = Path::StateFolder();
+        if (folder.empty()) return 5006;
+    }
+    path = Path::Join(folder, name);
+    return 0;
+}
+
+std::optional<std::string> TimeText(std::time_t time)
+{
+    std::tm local{};
+    char text[32];
+    if (!localtime_r(&time, &local) || !std::strftime(text, sizeof text, "%Y%m%d %H:%M:%S ", &local)) return {};
+    return text;
+}
+
+std::string CodeText(const Entry& entry)
+{
+    return FormatText("N%5u %s(%u)\r\n", {entry.code, PlaceName(entry.place), entry.place.line()});
+}
+
+ErrorCode ReportToFile(Log& log, const CString& source)
+{
+    File file;
+    if (file.Open(log.path, File::Access::Append, File::Share::All)) return 5003;
+    const auto write = [&](const std::string& line) -> ErrorCode {
+        return file.Write(line) || file.Flush() ? 5005 : 0;
+    };
+    for (size_t i = 0; i < log.count; ++i) {
+        const auto time = TimeText(log.entries[i].time);
+        if (!time) return 5000;
+        const std::string who = FormatText("%8s %5u %x ", {source, getpid(), gettid()});
+        if (const ErrorCode code = write(*time + who + CodeText(log.entries[i]))) return code;
+        if (i == 0 && !log.message.IsEmpty()) {
+            if (const ErrorCode code = write(log.message.Bytes() + "\r\n")) return code;
+            log.message.Empty();
+        }
+    }
+    return file.Close() ? 5000 : 0;
+}
+
+ErrorCode ReportToSystem(const Log& log, const CString& source)
+{
+    for (size_t i = 0; i < log.count; ++i) {
+        const auto time = TimeText(log.entries[i].time);
+        if (!time) return 5000;
+        WriteSystemLog(source, *time + CodeText(log.entries[i]));
+    }
+    return 0;
+}
+
+} // namespace
+
+ErrorCode GLog_Initialize(const CString& fileName)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        Log& log = TheLog();
+        const std::scoped_lock lock(log.mutex);
+        if (log.isOpen) return 5009;
+        if (const ErrorCode code = ChoosePath(fileName, log.path)) return code;
+        log.isOpen = true;
+        return 0;
+    });
+}
+
+ErrorCode GLog_Terminate()
+{
+    return WithLog([](Log& log) {
+        log.Clear();
+        log.language = USERS_LANGUAGE;
+        log.isOpen = false;
+        return 0;
+    });
+}
+
+ErrorCode GLog_LogError(ErrorCode code, const GLog_Place& place) noexcept
+{
+    if (code == ERROR_CANCELLED) return code;
+    Log& log = TheLog();
+    const std::scoped_lock lock(log.mutex);
+    log.Add(code, place);
+    return code;
+}
+
+ErrorCode GLog_LogSystemError(SystemError error, const GLog_Place& place) noexcept
+{
+    WithLog([&](Log& log) {
+        if (log.Add(5000, place)) log.message = SystemErrorText(error, log.language);
+        return 0;
+    });
+    return 5000;
+}
+
+ErrorCode GLog_LogErrorText(const CString& text, const GLog_Place& place) noexcept
+{
+    if (GLog_SetMessage(text) == 0) GLog_LogError(5000, place);
+    return 5000;
+}
+
+ErrorCode GLog_SetMessage(const CString& text)
+{
+    return WithLog([&](Log& log) {
+        log.message.Empty();
+        log.message = CString(text).TrimLeft(' ').TrimRight(' ');
+        return 0;
+    });
+}
+
+ErrorCode GLog_GetMessage(CString& text)
+{
+    return WithLog([&](Log& log) {
+        text = log.message;
+        return 0;
+    });
+}
+
+ErrorCode GLog_ClearErrors()
+{
+    return WithLog([](Log& log) {
+        log.Clear();
+        return 0;
+    });
+}
+
+ErrorCode GLog_ReportEvents(const CString& sourceName)
+{
+    return WithLog(
+        [&](Log& log) { return log.path.empty() ? ReportToSystem(log, sourceName) : ReportToFile(log, sourceName); });
+}
+
+ErrorCode GLog_GetLogFileName(std::string& path)
+{
+    return WithLog([&](Log& log) -> ErrorCode {
+        if (log.path.empty()) return 5028;
+        path = log.path;
+        return 0;
+    });
+}
+
+ErrorCode GLog_SetMessageLanguage(uint32_t language)
+{
+    const std::scoped_lock lock(TheLog().mutex);
+    TheLog().language = language;
+    return 0;
+}
+
+ErrorCode GLog_ExceptionToCode(const CException& exception, const GLog_Place& place)
+{
+    if (dynamic_cast<const CUserException*>(&exception)) return ERROR_CANCELLED;
+    if (const auto* file = dynamic_cast<const CFileException*>(&exception))
+        return GLog_FileExceptionToCode(*file, place);
+    if (dynamic_cast<const CMemoryException*>(&exception)) return GLog_LogError(5001, place);
+    if (dynamic_cast<const CNotSupportedException*>(&exception)) return GLog_LogError(5012, place);
+    return GLog_LogError(5000, place);
+}
+
+ErrorCode GLog_FileExceptionToCode(const CFileException& exception, const GLog_Place& place)
+{
+    static constexpr ErrorCode CODES[] = {5000, 5000, 5026, 5015, 5016, 5017, 5018, 5019,
+                                          5020, 5004, 5021, 5022, 5023, 5024, 5025};
+    const size_t cause = static_cast<size_t>(exception.m_cause);
+    return GLog_LogError(cause < std::size(CODES) ? CODES[cause] : 5000, place);
+}
+
+ErrorCode GLog_CaughtToCode(const GLog_Place& place) noexcept
+{
+    try {
+        throw;
+    } catch (const CException& exception) {
+        return GLog_ExceptionToCode(exception, place);
+    } catch (const ErrorCode code) {
+        return GLog_LogError(code, place);
+    } catch (const std::bad_alloc&) {
+        return GLog_LogError(5001, place);
+    } catch (const std::length_error&) { // a text or an array longer than memory can hold
+        return GLog_LogError(5001, place);
+    } catch (...) {
+        return GLog_LogError(5000, place);
+    }
+}

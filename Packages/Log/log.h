@@ -19,7 +19,7 @@ ErrorCode GLog_Terminate();
 // Records one failure and returns the code it was given, always. Code 2 is never recorded.
 ErrorCode GLog_LogError(ErrorCode code, const GLog_Place& place = GLog_Place::current()) noexcept;
 // The same with code 5000 and the system's text for its error number (errno), or a text of the caller's, as message.
-ErrorCode GLog_LogSystemError(int systemError, const GLog_Place& place = GLog_Place::current()) noexcept;
+ErrorCode GLog_LogSystemError(SystemError error, const GLog_Place& place = GLog_Place::current()) noexcept;
 ErrorCode GLog_LogErrorText(const CString& text, const GLog_Place& place = GLog_Place::current()) noexcept;
 
 // One free text beside the pending entries: what the user may want to know of the failure.

@@ -21,10 +21,10 @@ std::string Full(std::string_view path);
 // Ends without "/". The folder of the running program, with its language modules and help.
 const std::string& ProgramFolder();
 // The user's own folders, closed to others and made at the first use; empty when that is impossible.
-const std::string& SettingsFolder();
-const std::string& StateFolder();   // logs and what the program remembers
-const std::string& RuntimeFolder(); // sockets and locks: gone after the session
-const std::string& TemporaryFolder();
+std::string SettingsFolder();
+std::string StateFolder();   // logs and what the program remembers
+std::string RuntimeFolder(); // sockets and locks: gone after the session
+std::string TemporaryFolder();
 
 // For titles, messages and lists.
 CString Shown(std::string_view path);

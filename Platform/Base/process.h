@@ -25,7 +25,8 @@ public:
         return *this;
     }
 
-    // ENOENT when there is no such file, ENOEXEC when it cannot be loaded: the problem then says why.
+    // A bare name lies beside the program. ENOENT when there is no such file, ENOEXEC when it cannot be loaded: the
+    // problem then says why.
     [[nodiscard]] SystemError Load(std::string_view path, CString* problem = nullptr);
     void Unload();
     bool IsLoaded() const { return m_handle; }

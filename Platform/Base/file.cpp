@@ -1,0 +1,634 @@
+#include "Platform/Base/file.h"
+
+#include "Platform/Base/path.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <dirent.h>
+#include <fcntl.h>
+#include <mutex>
+#include <random>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
+
+int CFileException::CauseOf(SystemError error)
+{
+    switch (error) {
+    case 0:
+        return none;
+    case ENOENT:
+        return fileNotFound;
+    case ENOTDIR:
+    case ENAMETOOLONG:
+    case ELOOP:
+        return badPath;
+    case EMFILE:
+    case ENFILE:
+        return tooManyOpenFiles;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+    case EISDIR:
+    case ETXTBSY:
+        return accessDenied;
+    case EBADF:
+        return invalidFile;
+    case ESPIPE:
+        return badSeek;
+    case EIO:
+        return hardIO;
+    case EAGAIN:
+    case EDEADLK:
+    case ENOLCK:
+        return lockViolation;
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG:
+        return diskFull;
+    default:
+        return genericException;
+    }
+}
+
+namespace {
+
+constexpr size_t BUFFER_SIZE = 16384;
+
+// What an opened file is used for, or what it denies to others.
+enum Use : unsigned
+{
+    READING = 1,
+    WRITING = 2
+};
+
+std::atomic<int> g_untilFault = 0;
+std::atomic<bool> g_faultArmed = false;
+FileFault::Effect g_faultEffect = FileFault::Effect::Fail;
+
+// To be asked before every operation that changes the disk. A stop is left to the caller, who may leave half a write.
+bool IsFaultDue()
+{
+    return g_untilFault.load(std::memory_order_relaxed) > 0 && --g_untilFault == 0;
+}
+
+SystemError Fault(SystemError error)
+{
+    if (g_faultEffect == FileFault::Effect::StopProcess) _exit(99);
+    return error;
+}
+
+SystemError Answer(bool done)
+{
+    return done ? 0 : errno;
+}
+
+struct FileId
+{
+    dev_t device = 0;
+    ino_t number = 0;
+    bool operator==(const FileId&) const = default;
+};
+
+// The files that this process has open, each with what it is used for and what others may not do with it.
+struct OpenFiles
+{
+    struct Entry
+    {
+        FileId id;
+        unsigned uses;
+        unsigned denies;
+    };
+    std::mutex mutex;
+    std::vector<Entry> entries;
+
+    SystemError Add(const Entry& added)
+    {
+        const std::scoped_lock lock(mutex);
+        for (const Entry& entry : entries)
+            if (entry.id == added.id && ((entry.denies & added.uses) || (entry.uses & added.denies))) return EACCES;
+        entries.push_back(added);
+        return 0;
+    }
+
+    void Remove(const Entry& removed)
+    {
+        const std::scoped_lock lock(mutex);
+        const auto found = std::find_if(entries.begin(), entries.end(), [&](const Entry& entry) {
+            return entry.id == removed.id && entry.uses == removed.uses && entry.denies == removed.denies;
+        });
+        if (found != entries.end()) entries.erase(found);
+    }
+};
+
+// Never destroyed: files may be closed after everything else.
+OpenFiles& TheOpenFiles()
+{
+    static OpenFiles& files = *new OpenFiles;
+    return files;
+}
+
+// Other processes see the same in shared locks on four bytes far behind any contents: reading, writing, reading denied,
+// writing denied. Locks of the open file description stay when another descriptor of the file is closed.
+constexpr off_t LOCK_USES = off_t{1} << 62;
+constexpr off_t LOCK_DENIES = LOCK_USES + 2;
+
+struct flock LockOn(off_t first, Use use, short kind)
+{
+    struct flock lock
+    {
+    };
+    lock.l_type = kind;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = first + (use == WRITING);
+    lock.l_len = 1;
+    return lock;
+}
+
+// A file system without locks protects within this process only.
+SystemError LockAgainstOthers(int descriptor, unsigned uses, unsigned denies)
+{
+    for (const Use use : {READING, WRITING}) {
+        struct flock mine = LockOn(LOCK_USES, use, F_RDLCK);
+        if (uses & use) fcntl(descriptor, F_OFD_SETLK, &mine);
+        mine = LockOn(LOCK_DENIES, use, F_RDLCK);
+        if (denies & use) fcntl(descriptor, F_OFD_SETLK, &mine);
+    }
+    const auto isHeld = [&](off_t first, Use use) {
+        struct flock held = LockOn(first, use, F_WRLCK);
+        return fcntl(descriptor, F_OFD_GETLK, &held) == 0 && held.l_type != F_UNLCK;
+    };
+    for (const Use use : {READING, WRITING})
+        if (((uses & use) && isHeld(LOCK_DENIES, use)) || ((denies & use) && isHeld(LOCK_USES, use))) return EACCES;
+    return 0;
+}
+
+// A descriptor with its place in the table and its locks.
+class Holding
+{
+public:
+    Holding() = default;
+    ~Holding() { Close(); }
+    Holding(const Holding&) = delete;
+    Holding& operator=(const Holding&) = delete;
+
+    SystemError Open(const std::string& path, int flags, mode_t mode, unsigned uses, unsigned denies)
+    {
+        for (;;) {
+            // Without waiting: the name may belong to a pipe.
+            m_descriptor = open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, mode);
+            if (m_descriptor < 0) return errno == EISDIR ? EACCES : errno;
+            struct stat status
+            {
+            };
+            SystemError error = Answer(fstat(m_descriptor, &status) == 0);
+            if (!error && !S_ISREG(status.st_mode) && !S_ISCHR(status.st_mode)) error = EACCES;
+            if (!error) error = Hold(status, uses, denies);
+            if (!error) error = Answer(fstat(m_descriptor, &status) == 0);
+            if (error) {
+                Close();
+                return error;
+            }
+            // Removed or replaced between opening and locking: the name may lead to a new file now.
+            if (status.st_nlink > 0) return 0;
+            Close();
+        }
+    }
+
+    // For a moment nobody else may have the file open: it is about to lose its name. A link or a folder is nobody's.
+    SystemError Claim(const std::string& path)
+    {
+        struct stat status
+        {
+        };
+        if (lstat(path.c_str(), &status) != 0) return errno;
+        if (!S_ISREG(status.st_mode)) return 0;
+        m_descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW);
+        if (m_descriptor >= 0 && fstat(m_descriptor, &status) != 0) return errno;
+        return Hold(status, READING | WRITING, READING | WRITING);
+    }
+
+    SystemError Close()
+    {
+        if (std::exchange(m_isListed, false)) TheOpenFiles().Remove(m_entry);
+        const int descriptor = std::exchange(m_descriptor, -1);
+        return Answer(descriptor < 0 || close(descriptor) == 0 || errno == EINTR);
+    }
+
+    int Descriptor() const { return m_descriptor; }
+
+private:
+    SystemError Hold(const struct stat& status, unsigned uses, unsigned denies)
+    {
+        m_entry = {{status.st_dev, status.st_ino}, uses, denies};
+        if (const SystemError error = TheOpenFiles().Add(m_entry)) return error;
+        m_isListed = true;
+        return m_descriptor < 0 ? 0 : LockAgainstOthers(m_descriptor, uses, denies);
+    }
+
+    int m_descriptor = -1;
+    bool m_isListed = false;
+    OpenFiles::Entry m_entry{};
+};
+
+unsigned DeniedBy(File::Share share)
+{
+    return share == File::Share::None ? READING | WRITING : share == File::Share::Read ? WRITING : 0u;
+}
+
+// The file that a chain of links leads to, which need not exist.
+std::string FollowLinks(std::string path)
+{
+    char target[4096];
+    for (int i = 0; i < 40; ++i) {
+        const ssize_t length = readlink(path.c_str(), target, sizeof target);
+        if (length <= 0) break;
+        path = Path::Join(Path::Folder(path), std::string_view(target, static_cast<size_t>(length)));
+    }
+    return path;
+}
+
+} // namespace
+
+struct File::Impl
+{
+    Holding holding;
+    std::string path;
+    bool canWrite = false;
+    uint64_t position = 0;
+
+    // The part of the file from `start` on; what lies between the two marks is newer than on the disk.
+    std::unique_ptr<char[]> buffer = std::make_unique_for_overwrite<char[]>(BUFFER_SIZE);
+    uint64_t start = 0;
+    size_t filled = 0;
+    size_t changedFrom = 0;
+    size_t changedTo = 0;
+
+    SystemError failure = 0; // of the first write that failed
+
+    int Descriptor() const { return holding.Descriptor(); }
+
+    SystemError ReadFromDisk(void* data, size_t count, uint64_t at, size_t& done) const
+    {
+        ssize_t got;
+        do
+            got = pread(Descriptor(), data, count, static_cast<off_t>(at));
+        while (got < 0 && errno == EINTR);
+        done = got < 0 ? 0 : static_cast<size_t>(got);
+        return Answer(got >= 0);
+    }
+
+    SystemError WriteToDisk(const char* data, size_t count, uint64_t at)
+    {
+        const bool fails = count && IsFaultDue();
+        if (fails) count /= 2;
+        while (count) {
+            const ssize_t written = pwrite(Descriptor(), data, count, static_cast<off_t>(at));
+            if (written < 0 && errno == EINTR) continue;
+            if (written <= 0) return Remember(written < 0 ? errno : ENOSPC);
+            data += written;
+            at += static_cast<uint64_t>(written);
+            count -= static_cast<size_t>(written);
+        }
+        return fails ? Remember(Fault(ENOSPC)) : 0;
+    }
+
+    SystemError Remember(SystemError error)
+    {
+        if (!failure) failure = error;
+        return error;
+    }
+
+    // After a failure the changes stay in the buffer: a later attempt may find room.
+    SystemError Flush()
+    {
+        if (changedFrom == changedTo) return 0;
+        const SystemError error = WriteToDisk(buffer.get() + changedFrom, changedTo - changedFrom, start + changedFrom);
+        if (!error) changedFrom = changedTo = 0;
+        return error;
+    }
+
+    SystemError StartBufferHere()
+    {
+        if (const SystemError error = Flush()) return error;
+        start = position;
+        filled = 0;
+        return 0;
+    }
+
+    SystemError Read(char* data, size_t count, size_t& done)
+    {
+        for (done = 0; done < count;) {
+            size_t step = 0;
+            if (position >= start && position < start + filled) {
+                const size_t at = static_cast<size_t>(position - start);
+                step = std::min(count - done, filled - at);
+                std::memcpy(data + done, buffer.get() + at, step);
+            } else {
+                if (const SystemError error = StartBufferHere()) return error;
+                const bool directly = count - done >= BUFFER_SIZE;
+                const SystemError error = directly ? ReadFromDisk(data + done, count - done, position, step)
+                                                   : ReadFromDisk(buffer.get(), BUFFER_SIZE, position, filled);
+                if (error) return error;
+                if (!step && !filled) return 0;
+            }
+            done += step;
+            position += step;
+        }
+        return 0;
+    }
+
+    SystemError Write(const char* data, size_t count)
+    {
+        if (count >= BUFFER_SIZE) {
+            SystemError error = StartBufferHere();
+            if (!error) error = WriteToDisk(data, count, position);
+            if (!error) position += count;
+            return error;
+        }
+        while (count) {
+            if (position < start || position > start + filled || position == start + BUFFER_SIZE)
+                if (const SystemError error = StartBufferHere()) return error;
+            const size_t at = static_cast<size_t>(position - start);
+            const size_t step = std::min(count, BUFFER_SIZE - at);
+            std::memcpy(buffer.get() + at, data, step);
+            const bool isClean = changedFrom == changedTo;
+            changedFrom = isClean ? at : std::min(changedFrom, at);
+            changedTo = isClean ? at + step : std::max(changedTo, at + step);
+            filled = std::max(filled, at + step);
+            position += step;
+            data += step;
+            count -= step;
+        }
+        return 0;
+    }
+};
+
+File::File() = default;
+File::File(File&& other) noexcept = default;
+
+File& File::operator=(File&& other) noexcept
+{
+    if (this != &other) {
+        (void)Close();
+        m_impl = std::move(other.m_impl);
+    }
+    return *this;
+}
+
+File::~File()
+{
+    (void)Close();
+}
+
+SystemError File::Open(std::string_view path, Access access, Share share)
+{
+    static constexpr int FLAGS[] = {O_RDONLY, O_RDWR, O_RDWR | O_APPEND | O_CREAT | O_NOFOLLOW};
+    const unsigned uses = access == Access::Read ? READING : access == Access::Update ? READING | WRITING : WRITING;
+    auto impl = std::make_unique<Impl>();
+    impl->path = path;
+    impl->canWrite = access != Access::Read;
+    if (const SystemError error =
+            impl->holding.Open(impl->path, FLAGS[static_cast<int>(access)], 0600, uses, DeniedBy(share)))
+        return error;
+    (void)Close();
+    m_impl = std::move(impl);
+    return 0;
+}
+
+SystemError File::CreateNew(std::string_view path, Share share, bool forUserAlone)
+{
+    auto impl = std::make_unique<Impl>();
+    impl->path = path;
+    impl->canWrite = true;
+    if (const SystemError error = impl->holding.Open(impl->path, O_RDWR | O_CREAT | O_EXCL, forUserAlone ? 0600 : 0666,
+                                                     READING | WRITING, DeniedBy(share)))
+        return error;
+    (void)Close();
+    m_impl = std::move(impl);
+    return 0;
+}
+
+SystemError File::Close()
+{
+    if (!m_impl) return 0;
+    const SystemError flushed = m_impl->Flush();
+    const SystemError closed = m_impl->holding.Close();
+    m_impl.reset();
+    return flushed ? flushed : closed;
+}
+
+void File::Discard()
+{
+    m_impl.reset();
+}
+
+bool File::IsOpen() const
+{
+    return m_impl != nullptr;
+}
+
+const std::string& File::Path() const
+{
+    static const std::string none;
+    return m_impl ? m_impl->path : none;
+}
+
+SystemError File::Read(void* data, size_t count, size_t& done)
+{
+    done = 0;
+    return m_impl ? m_impl->Read(static_cast<char*>(data), count, done) : EBADF;
+}
+
+SystemError File::Write(const void* data, size_t count)
+{
+    return m_impl && m_impl->canWrite ? m_impl->Write(static_cast<const char*>(data), count) : EBADF;
+}
+
+void File::Seek(uint64_t position)
+{
+    if (m_impl) m_impl->position = position;
+}
+
+uint64_t File::Position() const
+{
+    return m_impl ? m_impl->position : 0;
+}
+
+SystemError File::GetLength(uint64_t& length) const
+{
+    if (!m_impl) return EBADF;
+    struct stat status
+    {
+    };
+    if (fstat(m_impl->Descriptor(), &status) != 0) return errno;
+    length = static_cast<uint64_t>(status.st_size);
+    if (m_impl->changedFrom != m_impl->changedTo) length = std::max(length, m_impl->start + m_impl->changedTo);
+    return 0;
+}
+
+SystemError File::SetLength(uint64_t length)
+{
+    if (!m_impl || !m_impl->canWrite) return EBADF;
+    if (const SystemError error = m_impl->StartBufferHere()) return error;
+    if (IsFaultDue()) return m_impl->Remember(Fault(ENOSPC));
+    return Answer(ftruncate(m_impl->Descriptor(), static_cast<off_t>(length)) == 0);
+}
+
+SystemError File::Flush()
+{
+    return m_impl ? m_impl->Flush() : EBADF;
+}
+
+SystemError File::Sync()
+{
+    if (const SystemError error = Flush()) return error;
+    if (IsFaultDue()) return m_impl->Remember(Fault(EIO));
+    return Answer(fsync(m_impl->Descriptor()) == 0);
+}
+
+ReplacingFile::~ReplacingFile()
+{
+    Drop();
+}
+
+SystemError ReplacingFile::Open(std::string_view path)
+{
+    Drop();
+    m_target = FollowLinks(std::string(path));
+    FileStatus old;
+    const bool exists = GetFileStatus(m_target, old) == 0;
+    if (exists && (old.isFolder || old.isReadOnly)) return EACCES;
+
+    std::random_device random;
+    SystemError error = 0;
+    do {
+        m_temporary = Path::Join(Path::Folder(m_target), FormatText(".~qv%08x.tmp", {random()}));
+        error = m_file.CreateNew(m_temporary, File::Share::Read, exists);
+    } while (error == EEXIST);
+    if (error) m_temporary.clear();
+    if (!error && exists) error = CopyAccessRights(m_target, m_temporary);
+    if (error) Drop();
+    return error;
+}
+
+SystemError ReplacingFile::Commit()
+{
+    if (m_temporary.empty()) return EBADF;
+    SystemError error =
+        m_file.IsOpen() ? m_file.m_impl->failure : m_file.Open(m_temporary, File::Access::Read, File::Share::All);
+    if (!error) error = m_file.Sync();
+    if (!error) error = m_file.Close();
+    if (!error) error = RenameOver(m_temporary, m_target);
+    if (!error) m_temporary.clear();
+    Drop();
+    return error;
+}
+
+void ReplacingFile::Drop()
+{
+    m_file.Discard();
+    if (!m_temporary.empty()) (void)RemoveFile(std::exchange(m_temporary, {}));
+}
+
+SystemError GetFileStatus(std::string_view path, FileStatus& status)
+{
+    const std::string name(path);
+    struct stat found
+    {
+    };
+    if (stat(name.c_str(), &found) != 0) return errno;
+    status.isFolder = S_ISDIR(found.st_mode);
+    status.isReadOnly = faccessat(AT_FDCWD, name.c_str(), W_OK, AT_EACCESS) != 0;
+    status.size = static_cast<uint64_t>(found.st_size);
+    status.modified = found.st_mtim.tv_sec;
+    return 0;
+}
+
+bool FileExists(std::string_view path)
+{
+    struct stat found
+    {
+    };
+    return stat(std::string(path).c_str(), &found) == 0;
+}
+
+SystemError ListFolder(std::string_view path, std::vector<std::string>& names)
+{
+    names.clear();
+    const std::string folder = path.empty() ? "." : std::string(path);
+    const std::unique_ptr<DIR, int (*)(DIR*)> listing(opendir(folder.c_str()), closedir);
+    if (!listing) return errno;
+    errno = 0;
+    while (const dirent* entry = readdir(listing.get())) {
+        const std::string_view name = entry->d_name;
+        if (name != "." && name != "..") names.emplace_back(name);
+        errno = 0;
+    }
+    return errno;
+}
+
+SystemError RemoveFile(std::string_view path)
+{
+    const std::string name(path);
+    Holding holding;
+    if (const SystemError error = holding.Claim(name)) return error;
+    if (IsFaultDue()) return Fault(EIO);
+    return unlink(name.c_str()) == 0 ? 0 : errno == EISDIR ? EACCES : errno;
+}
+
+SystemError RenameFile(std::string_view from, std::string_view to)
+{
+    const std::string oldName(from), newName(to);
+    if (const SystemError error = Holding().Claim(oldName)) return error;
+    if (IsFaultDue()) return Fault(EIO);
+    if (renameat2(AT_FDCWD, oldName.c_str(), AT_FDCWD, newName.c_str(), RENAME_NOREPLACE) == 0) return 0;
+    if (errno != EINVAL && errno != ENOSYS) return errno;
+    // A file system that cannot do it in one step.
+    struct stat found
+    {
+    };
+    if (lstat(newName.c_str(), &found) == 0) return EEXIST;
+    return Answer(rename(oldName.c_str(), newName.c_str()) == 0);
+}
+
+SystemError RenameOver(std::string_view from, std::string_view to)
+{
+    const std::string oldName(from), newName(to);
+    if (const SystemError error = Holding().Claim(oldName)) return error;
+    Holding replaced;
+    if (const SystemError error = replaced.Claim(newName); error && error != ENOENT) return error;
+    if (IsFaultDue()) return Fault(EIO);
+    return Answer(rename(oldName.c_str(), newName.c_str()) == 0);
+}
+
+SystemError CopyAccessRights(std::string_view from, std::string_view to)
+{
+    const std::string source(from), target(to);
+    struct stat wanted
+    {
+    }, found{};
+    if (stat(source.c_str(), &wanted) != 0 || stat(target.c_str(), &found) != 0) return errno;
+    mode_t mode = wanted.st_mode & 07777;
+    if (found.st_uid != wanted.st_uid && chown(target.c_str(), wanted.st_uid, static_cast<gid_t>(-1)) != 0)
+        mode &= ~mode_t{S_ISUID};
+    // A group that cannot be kept must not hand its rights to another one.
+    if (found.st_gid != wanted.st_gid && chown(target.c_str(), static_cast<uid_t>(-1), wanted.st_gid) != 0)
+        mode = (mode & ~mode_t{S_IRWXG | S_ISGID}) | ((mode & S_IRWXO) << 3);
+    return Answer(chmod(target.c_str(), mode) == 0);
+}
+
+void FileFault::Arm(int n, Effect effect)
+{
+    g_faultEffect = effect;
+    g_untilFault = n;
+    g_faultArmed = true;
+}
+
+bool FileFault::Disarm()
+{
+    return g_faultArmed.exchange(false) && g_untilFault.exchange(0) == 0;
+}

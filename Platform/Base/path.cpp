@@ -1,0 +1,178 @@
+#include "Platform/Base/path.h"
+
+#include "Platform/Base/file.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+#include <filesystem>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr const char* PROGRAM = "tabvue";
+
+bool IsAbsolute(std::string_view path)
+{
+    return path.starts_with('/');
+}
+
+// The folder that a variable names, or one in the user's home.
+std::string UserFolder(const char* variable, const char* inHome)
+{
+    if (const char* value = std::getenv(variable); value && IsAbsolute(value)) return value;
+    const char* home = std::getenv("HOME");
+    if (!home || !IsAbsolute(home)) {
+        const passwd* user = getpwuid(geteuid());
+        home = user ? user->pw_dir : nullptr;
+    }
+    return home && IsAbsolute(home) ? Path::Join(home, inHome) : "";
+}
+
+// Makes the folder if need be. Empty unless it is the user's own: in a shared place anybody may have made it first.
+std::string Private(const std::string& folder)
+{
+    if (folder.empty()) return {};
+    std::error_code ignored;
+    std::filesystem::create_directories(Path::Folder(folder), ignored);
+    mkdir(folder.c_str(), 0700);
+    struct stat status
+    {
+    };
+    if (lstat(folder.c_str(), &status) != 0 || !S_ISDIR(status.st_mode) || status.st_uid != geteuid()) return {};
+    if ((status.st_mode & 077) && chmod(folder.c_str(), 0700) != 0) return {};
+    return folder;
+}
+
+std::string PrivateInHome(const char* variable, const char* inHome)
+{
+    const std::string folder = UserFolder(variable, inHome);
+    return folder.empty() ? folder : Private(Path::Join(folder, PROGRAM));
+}
+
+// The name of the entry that equals the stored one but for letter case; empty when there is none.
+std::string FindIgnoringCase(const std::string& folder, std::string_view stored)
+{
+    std::vector<std::string> names;
+    if (ListFolder(folder, names)) return {};
+    std::sort(names.begin(), names.end());
+    const auto found = std::find_if(names.begin(), names.end(), [&](const std::string& name) {
+        return Cp1252::CompareFolded(Cp1252::FromUtf8(name), stored) == 0;
+    });
+    return found == names.end() ? std::string() : *found;
+}
+
+} // namespace
+
+namespace Path {
+
+std::string_view Folder(std::string_view path)
+{
+    return path.substr(0, path.rfind('/') + 1);
+}
+
+std::string_view Name(std::string_view path)
+{
+    return path.substr(path.rfind('/') + 1);
+}
+
+std::string Join(std::string_view folder, std::string_view name)
+{
+    std::string path(IsAbsolute(name) ? std::string_view() : folder);
+    if (!path.empty() && path.back() != '/') path += '/';
+    return path += name;
+}
+
+std::string Full(std::string_view path)
+{
+    if (path.empty()) return {};
+    std::string full(path);
+    if (!IsAbsolute(path)) {
+        std::error_code error;
+        full = Join(std::filesystem::current_path(error).native(), path);
+    }
+    full = std::filesystem::path(full).lexically_normal().native();
+    while (full.size() > 1 && full.back() == '/')
+        full.pop_back();
+    return full;
+}
+
+const std::string& ProgramFolder()
+{
+    static const std::string folder = [] {
+        std::error_code error;
+        return std::filesystem::read_symlink("/proc/self/exe", error).parent_path().native();
+    }();
+    return folder;
+}
+
+std::string SettingsFolder()
+{
+    return PrivateInHome("XDG_CONFIG_HOME", ".config");
+}
+
+std::string StateFolder()
+{
+    return PrivateInHome("XDG_STATE_HOME", ".local/state");
+}
+
+std::string RuntimeFolder()
+{
+    const char* value = std::getenv("XDG_RUNTIME_DIR");
+    const std::string folder = value && IsAbsolute(value) ? Private(Join(value, PROGRAM)) : "";
+    return folder.empty() ? TemporaryFolder() : folder;
+}
+
+std::string TemporaryFolder()
+{
+    const char* value = std::getenv("TMPDIR");
+    const std::string wanted =
+        Join(value && IsAbsolute(value) ? value : "/tmp", PROGRAM) + "-" + std::to_string(geteuid());
+    std::string folder = Private(wanted);
+    // Whoever took the name first cannot keep the user from working.
+    for (int i = 2; folder.empty() && i < 100; ++i)
+        folder = Private(wanted + "-" + std::to_string(i));
+    return folder;
+}
+
+CString Shown(std::string_view path)
+{
+    return CString::FromUtf8(path);
+}
+
+std::string FromStored(std::string_view folder, std::string_view stored)
+{
+    std::string name(stored);
+    std::replace(name.begin(), name.end(), '\\', '/');
+    const std::string exact = Join(folder, Cp1252::ToUtf8(name));
+    if (FileExists(exact)) return exact;
+    if (std::string asItStands = Join(folder, name); FileExists(asItStands)) return asItStands;
+
+    std::string found(IsAbsolute(name) ? "/" : folder);
+    for (size_t at = 0; at < name.size();) {
+        const size_t end = std::min(name.find('/', at), name.size());
+        const std::string_view part = std::string_view(name).substr(at, end - at);
+        at = end + 1;
+        if (part.empty()) continue;
+        std::string next = Join(found, Cp1252::ToUtf8(part));
+        if (!FileExists(next)) {
+            const std::string entry = FindIgnoringCase(found, part);
+            if (entry.empty()) return exact;
+            next = Join(found, entry);
+        }
+        found = std::move(next);
+    }
+    return found;
+}
+
+CString ToStored(std::string_view path)
+{
+    std::string stored = Cp1252::FromUtf8(path);
+    if (Cp1252::ToUtf8(stored) != path) stored = path; // the code page has no letters for it: at least we find it again
+    std::replace(stored.begin(), stored.end(), '/', '\\');
+    return stored;
+}
+
+} // namespace Path

@@ -1,0 +1,81 @@
+#include "Platform/Base/process.h"
+
+#include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+
+#include <cerrno>
+#include <clocale>
+#include <csignal>
+#include <dlfcn.h>
+#include <mutex>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <syslog.h>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder)
+{
+    if (arguments.empty()) return EINVAL;
+    std::vector<char*> words;
+    for (const std::string& argument : arguments)
+        words.push_back(const_cast<char*>(argument.c_str()));
+    words.push_back(nullptr);
+
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawnattr_init(&attributes);
+    // A session of its own: it outlives this program and the terminal that this one was started from.
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK);
+    sigset_t none;
+    sigemptyset(&none);
+    posix_spawnattr_setsigmask(&attributes, &none);
+    const std::string where(folder);
+    if (!where.empty()) posix_spawn_file_actions_addchdir_np(&actions, where.c_str());
+
+    pid_t process = 0;
+    const SystemError error = posix_spawnp(&process, words[0], &actions, &attributes, words.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    posix_spawn_file_actions_destroy(&actions);
+    // Somebody has to take note of its end, or it stays in the list of processes.
+    if (!error) std::thread([process] { waitpid(process, nullptr, 0); }).detach();
+    return error;
+}
+
+SystemError SharedLibrary::Load(std::string_view path, CString* problem)
+{
+    Unload();
+    const std::string file = Path::Folder(path).empty() ? Path::Join(Path::ProgramFolder(), path) : std::string(path);
+    if (!FileExists(file)) return ENOENT;
+    m_handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (m_handle) return 0;
+    if (problem) *problem = CString::FromUtf8(dlerror());
+    return ENOEXEC;
+}
+
+void SharedLibrary::Unload()
+{
+    if (void* handle = std::exchange(m_handle, nullptr)) dlclose(handle);
+}
+
+void* SharedLibrary::FindEntry(const char* entry) const
+{
+    return m_handle ? dlsym(m_handle, entry) : nullptr;
+}
+
+void KeepNumbersPlain()
+{
+    std::setlocale(LC_NUMERIC, "C");
+}
+
+void WriteSystemLog(const CString& source, const CString& text)
+{
+    static std::mutex mutex;
+    const std::scoped_lock lock(mutex);
+    const std::string name = source.ToUtf8(); // the C library keeps a pointer to it until closelog
+    openlog(name.c_str(), LOG_PID, LOG_USER);
+    syslog(LOG_ERR, "%s", CString(text).TrimRight().ToUtf8().c_str());
+    closelog();
+}

@@ -1,0 +1,38 @@
+#include "Platform/Base/shell.h"
+
+#include "Packages/Log/log.h"
+
+namespace {
+
+Shell* g_shell = nullptr;
+
+} // namespace
+
+void Shell::ShowMessage(const CString& text, Kind)
+{
+    GLog_LogErrorText(text);
+}
+
+Shell::Answer Shell::Ask(const CString& question, Buttons)
+{
+    GLog_LogErrorText(question);
+    return Answer::Cancel;
+}
+
+bool Shell::ReportProgress(const CString&, int)
+{
+    return true;
+}
+
+void Shell::OpenHelp(uint32_t) {}
+
+Shell& Shell::Get()
+{
+    static Shell nobody;
+    return g_shell ? *g_shell : nobody;
+}
+
+void Shell::Use(Shell* shell)
+{
+    g_shell = shell;
+}

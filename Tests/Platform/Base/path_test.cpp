@@ -1,0 +1,61 @@
+#include "Platform/Base/path.h"
+
+#include "Tests/Platform/Base/test_folder.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+TEST(Path, TakesNamesApartAndTogether)
+{
+    EXPECT_EQ(Path::Folder("/data/v1.2/report"), "/data/v1.2/");
+    EXPECT_EQ(Path::Name("/data/v1.2/report"), "report");
+    EXPECT_EQ(Path::Folder("report"), "");
+    EXPECT_EQ(Path::Join("", "report"), "report");
+    EXPECT_EQ(Path::Join("data", "report"), "data/report");
+    EXPECT_EQ(Path::Join("data/", "/etc/report"), "/etc/report");
+    EXPECT_EQ(Path::Full("/data/./new/../old/"), "/data/old");
+    EXPECT_EQ(Path::Full("/"), "/");
+    EXPECT_EQ(Path::Full("x"), std::filesystem::current_path().native() + "/x");
+}
+
+TEST(Path, FindsWhatStoredFilesName)
+{
+    TestFolder folder;
+    std::filesystem::create_directories(folder / "Données/2001");
+    folder.Write("Données/2001/Régions.qvt", "x");
+    folder.Write("raw\xE9", "x");
+    folder.Write("Two", "x");
+    folder.Write("two", "x");
+    folder.Write("αβ", "x");
+    const auto find = [&](const CString& stored) { return Path::FromStored(folder.Path(), stored); };
+
+    EXPECT_EQ(find(CString::FromUtf8("Données\\2001\\Régions.qvt")), folder / "Données/2001/Régions.qvt");
+    EXPECT_EQ(find(CString::FromUtf8("DONNÉES/2001/rÉGIONS.QVT")), folder / "Données/2001/Régions.qvt");
+    EXPECT_EQ(find("raw\xE9"), folder / "raw\xE9");
+    EXPECT_EQ(find("two"), folder / "two");
+    EXPECT_EQ(find("2001\\none"), folder / "2001/none");
+
+    EXPECT_EQ(Path::ToStored("a/Régions"), CString::FromUtf8("a\\Régions"));
+    EXPECT_EQ(find(Path::ToStored("αβ")), folder / "αβ");
+}
+
+TEST(Path, KeepsTheUsersFoldersToTheUser)
+{
+    TestFolder folder;
+    setenv("XDG_STATE_HOME", (folder / "new/state").c_str(), 1);
+    setenv("TMPDIR", folder.Path().c_str(), 1);
+    const std::string state = Path::StateFolder();
+    EXPECT_TRUE(state.starts_with(folder / "new/state/"));
+    EXPECT_EQ(std::filesystem::status(state).permissions(), std::filesystem::perms(0700));
+
+    // Somebody else was first in the shared folder.
+    const std::string expected = Path::TemporaryFolder();
+    std::filesystem::remove(expected);
+    ASSERT_EQ(symlink("/etc", expected.c_str()), 0);
+    const std::string other = Path::TemporaryFolder();
+    EXPECT_NE(other, expected);
+    EXPECT_TRUE(std::filesystem::is_directory(other));
+    unsetenv("XDG_STATE_HOME");
+    unsetenv("TMPDIR");
+}

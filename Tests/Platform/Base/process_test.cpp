@@ -1,0 +1,58 @@
+#include "Platform/Base/process.h"
+
+#include "Packages/Log/log.h"
+#include "Platform/Base/shell.h"
+#include "Tests/Platform/Base/test_folder.h"
+
+#include <cerrno>
+#include <chrono>
+#include <gtest/gtest.h>
+#include <thread>
+
+TEST(Process, PassesArgumentsAsTheyAre)
+{
+    TestFolder folder;
+    const std::string nasty = "a b; $(touch hacked) \"'*";
+    folder.Write("from", "x");
+    ASSERT_EQ(StartProcess(std::vector<std::string>{"cp", "--", "from", nasty}, folder.Path()), 0);
+    for (int i = 0; i < 500 && folder.Read(nasty) != "x"; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_EQ(folder.Read(nasty), "x");
+    EXPECT_EQ(folder.Count(), 2u);
+    EXPECT_EQ(StartProcess(std::vector<std::string>{"no-such-program"}), ENOENT);
+}
+
+TEST(SharedLibrary, ThrowsIntoTheProgram)
+{
+    SharedLibrary library;
+    ASSERT_EQ(library.Load("thrower.so"), 0);
+    const auto code = library.Find<void(ErrorCode)>("ThrowCode");
+    const auto file = library.Find<void(int)>("ThrowFileException");
+    ASSERT_TRUE(code && file);
+    EXPECT_EQ(GLog_Guard([&]() -> ErrorCode { return code(5582), 0; }), 5582u);
+    EXPECT_EQ(GLog_Guard([&]() -> ErrorCode { return file(CFileException::diskFull), 0; }), 5024u);
+    EXPECT_EQ(library.Find<void()>("Missing"), nullptr);
+}
+
+TEST(SharedLibrary, SaysWhyItCannotBeLoaded)
+{
+    TestFolder folder;
+    SharedLibrary library;
+    CString problem;
+    EXPECT_EQ(library.Load(folder / "none.so", &problem), ENOENT);
+    EXPECT_EQ(library.Load(folder.Write("text.so", "no library"), &problem), ENOEXEC);
+    EXPECT_FALSE(problem.IsEmpty());
+    EXPECT_EQ(library.Find<void()>("main"), nullptr);
+}
+
+TEST(Shell, AnswersCancelWhenNobodyIsThere)
+{
+    TestFolder folder;
+    ASSERT_EQ(GLog_Initialize((folder / "log")), 0u);
+    Shell::Get().ShowMessage("The table is damaged.");
+    CString message;
+    GLog_GetMessage(message);
+    EXPECT_EQ(message, "The table is damaged.");
+    EXPECT_EQ(Shell::Get().Ask("Replace it?", Shell::Buttons::YesNo), Shell::Answer::Cancel);
+    GLog_Terminate();
+}
