@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Include/ptr.h"
 #include "Platform/Base/error.h"
 #include "Platform/Base/text.h"
 
@@ -38,9 +37,11 @@ enum class GErrmsg_Message : uint32_t
 };
 
 // Gives the text of a message; it never fails. The environment holds the one in use (GEnv_GetMessageProvider).
-class GErrmsg_MessageProvider : public GPtr_Object
+class GErrmsg_MessageProvider
 {
 public:
+    virtual ~GErrmsg_MessageProvider() = default;
+
     // provider->GetText(GErrmsg_Message::TableNotFound, path)
     template <class... Values>
     CString GetText(GErrmsg_Message message, const Values&... values) const
@@ -50,4 +51,11 @@ public:
 
 protected:
     virtual CString Format(GErrmsg_Message message, std::span<const FormatValue> values) const = 0;
+};
+
+// What the environment begins with, before there are texts: one sentence for every message.
+class GErrmsg_Messages : public GErrmsg_MessageProvider
+{
+protected:
+    CString Format(GErrmsg_Message message, std::span<const FormatValue> values) const override;
 };

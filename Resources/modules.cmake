@@ -1,0 +1,46 @@
+# The language modules: every Resources/eng/*.rc becomes part of TRESeng.DLL, every Resources/fra/*.rc of TRESfra.DLL,
+# beside the program. They hold no code, so they are the same files on every system.
+find_program(WINDRES i686-w64-mingw32-windres REQUIRED)
+find_program(WINDRES_LD i686-w64-mingw32-ld REQUIRED)
+
+set(RESOURCES ${CMAKE_SOURCE_DIR}/Resources)
+set(modules "")
+foreach(language eng fra)
+    file(GLOB scripts CONFIGURE_DEPENDS ${RESOURCES}/${language}/*.rc)
+    file(GLOB pictures CONFIGURE_DEPENDS ${RESOURCES}/*.ico ${RESOURCES}/*.cur ${RESOURCES}/*.bmp
+                                         ${RESOURCES}/Pictures/* ${RESOURCES}/${language}/*.bmp)
+    set(included "")
+    foreach(script ${scripts})
+        get_filename_component(name ${script} NAME)
+        string(APPEND included "#include \"${language}/${name}\"\n")
+    endforeach()
+    set(folder ${CMAKE_BINARY_DIR}/Resources/${language})
+    file(CONFIGURE OUTPUT ${folder}/packages.rc CONTENT "${included}")
+
+    set(module ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/TRES${language}.DLL)
+    add_custom_command(
+        OUTPUT ${module}
+        COMMAND ${WINDRES} --preprocessor=cpp --preprocessor-arg=-P --preprocessor-arg=-DRC_INVOKED -c 65001
+                -I ${folder} -I . TRES${language}.rc -O coff -o ${folder}/module.o
+        COMMAND ${WINDRES_LD} --dll -e 0 --no-insert-timestamp -o ${module} ${folder}/module.o
+        DEPENDS ${RESOURCES}/TRES${language}.rc ${RESOURCES}/resource.h ${RESOURCES}/styles.h ${folder}/packages.rc
+                ${scripts} ${pictures}
+        WORKING_DIRECTORY ${RESOURCES}
+        COMMENT "Compiling TRES${language}.DLL"
+        VERBATIM)
+    list(APPEND modules ${module})
+endforeach()
+
+add_custom_command(
+    OUTPUT ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/tres.ini
+    COMMAND ${CMAKE_COMMAND} -E copy ${RESOURCES}/tres.ini ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/tres.ini
+    DEPENDS ${RESOURCES}/tres.ini
+    VERBATIM)
+add_custom_target(modules ALL DEPENDS ${modules} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/tres.ini)
+
+# Whatever speaks to people needs its texts beside it.
+foreach(target core_tests engine_tests model_tests data_tests window_tests dialogs_tests program_tests)
+    if(TARGET ${target})
+        add_dependencies(${target} modules)
+    endif()
+endforeach()
