@@ -10,6 +10,7 @@
 #include <array>
 #include <atomic>
 #include <condition_variable>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -87,6 +88,19 @@ struct PFocal_CodeIndex
     std::unordered_map<std::string, int32_t> slots;
 };
 
+// The definition of a group or a computed item, and the component that keeps it.
+struct PFocal_Group : PFocal_GroupRecord
+{
+    int32_t component = 0;
+};
+
+// The texts of a value block, found once. They hold as long as the block is the one that the container lends.
+struct PFocal_TextBlock
+{
+    GIfile_Array block;
+    std::vector<std::string_view> texts;
+};
+
 // Everything that belongs to one dimension and moves with it.
 struct PFocal_Dimension
 {
@@ -97,7 +111,12 @@ struct PFocal_Dimension
     int32_t newCodesRule = 0;
     int32_t extendedRecords = 0; // component of the dimension's subfile, 0: none
     std::vector<PFocal_FieldRecord> fields;
-    std::vector<uint8_t> flags; // one byte for each slot
+    std::vector<uint8_t> flags;             // one byte for each slot
+    int32_t firstFree = 0;                  // where to look for a free slot first
+    std::map<int32_t, PFocal_Group> groups; // by the item that is defined
+    bool groupsChecked = false;             // all of them, and none is wrong
+    // The block that was read last of each text field, by the component that lists the field's blocks.
+    std::unordered_map<int32_t, std::shared_ptr<const PFocal_TextBlock>> texts;
     PFocal_CodeIndex codes;
     std::vector<PFocal_DimensionLanguage> languages; // by language slot, as PFocal_Table::languages
     PFocal_ViewDimension view;

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "Include/function.h"
 #include "Packages/Focal/table.h"
 
-#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -21,10 +21,10 @@ class GFocal_CellFootnotes;
 
 // A visitor ends its walk by setting `stop`, or with a failure, which the walk then returns. It may call the engine on
 // the same table, and add items to it.
-using GFocal_ItemVisitor = std::function<ErrorCode(int32_t item, bool& stop)>;
-using GFocal_ItemTextVisitor = std::function<ErrorCode(int32_t item, const CString& text, bool& stop)>;
-using GFocal_PeriodVisitor = std::function<ErrorCode(int32_t position, int32_t day, bool& stop)>;
-using GFocal_LanguageVisitor = std::function<ErrorCode(int32_t language, bool& stop)>;
+using GFocal_ItemVisitor = FunctionRef<ErrorCode(int32_t item, bool& stop)>;
+using GFocal_ItemTextVisitor = FunctionRef<ErrorCode(int32_t item, const CString& text, bool& stop)>;
+using GFocal_PeriodVisitor = FunctionRef<ErrorCode(int32_t position, int32_t day, bool& stop)>;
+using GFocal_LanguageVisitor = FunctionRef<ErrorCode(int32_t language, bool& stop)>;
 
 inline constexpr int32_t GFOCAL_NORMAL_DIMENSION = 0;
 inline constexpr int32_t GFOCAL_GEOGRAPHIC_DIMENSION = 1;
@@ -82,7 +82,7 @@ ErrorCode GFocal_GetAllocatedItemCount(GFocal_Handle table, int32_t dimension, i
 ErrorCode GFocal_GetViewSlotCount(GFocal_Handle table, int32_t dimension, int32_t& count);
 ErrorCode GFocal_GetViewItemCount(GFocal_Handle table, const GTscalc_Settings& view, int32_t dimension, int32_t& count);
 ErrorCode GFocal_IsItemPresent(GFocal_Handle table, int32_t dimension, int32_t item, bool& present);
-ErrorCode GFocal_ForEachItem(GFocal_Handle table, int32_t dimension, const GFocal_ItemVisitor& visit);
+ErrorCode GFocal_ForEachItem(GFocal_Handle table, int32_t dimension, GFocal_ItemVisitor visit);
 
 // 5604 for a code with bad blanks or characters or more than 16 of them; 5612 for one that an item has. A table of an
 // older format becomes one of the current format.
@@ -112,10 +112,9 @@ ErrorCode GFocal_GetViewItem(GFocal_Handle table, const GTscalc_Settings& view, 
 ErrorCode GFocal_HasPeriod(GFocal_Handle table, int32_t dimension, int32_t day, bool& found);
 ErrorCode GFocal_FindViewPeriod(GFocal_Handle table, const GTscalc_Settings& view, int32_t dimension, int32_t day,
                                 bool& found);
-ErrorCode GFocal_ForEachPeriod(GFocal_Handle table, int32_t dimension, int32_t field,
-                               const GFocal_PeriodVisitor& visit);
+ErrorCode GFocal_ForEachPeriod(GFocal_Handle table, int32_t dimension, int32_t field, GFocal_PeriodVisitor visit);
 ErrorCode GFocal_ForEachViewPeriod(GFocal_Handle table, const GTscalc_Settings& view, int32_t dimension, int32_t field,
-                                   const GFocal_PeriodVisitor& visit);
+                                   GFocal_PeriodVisitor visit);
 
 // Looking up codes keeps an index, which is rebuilt on the next use after a change: nobody needs these calls, but
 // whoever adds many items may drop the index to free its memory.
@@ -136,7 +135,7 @@ inline constexpr int32_t GFOCAL_SEARCH_PART = 2; // without it the whole text mu
 ErrorCode GFocal_FindItemsByText(GFocal_Handle table, int32_t dimension, int32_t field, const CString& text,
                                  int32_t flags, bool& found);
 ErrorCode GFocal_ForEachMatchingItem(GFocal_Handle table, int32_t dimension, int32_t field, const CString& text,
-                                     int32_t flags, const GFocal_ItemVisitor& visit);
+                                     int32_t flags, GFocal_ItemVisitor visit);
 
 // What a search among the items of a view looks for.
 struct GFocal_ItemSearch
@@ -204,7 +203,7 @@ ErrorCode GFocal_GetViewItemFieldTexts(GFocal_Handle table, const GTscalc_Settin
 ErrorCode GFocal_GetItemValueText(GFocal_Handle table, int32_t dimension, int32_t field, int32_t item, CString& text,
                                   int32_t most = 255);
 ErrorCode GFocal_ForEachItemFieldText(GFocal_Handle table, int32_t dimension, int32_t field,
-                                      const GFocal_ItemTextVisitor& visit);
+                                      GFocal_ItemTextVisitor visit);
 // 5665 for a text that is no number of the field's type; 5612 for a code or date that another item has.
 ErrorCode GFocal_SetItemFieldText(GFocal_Handle table, int32_t dimension, int32_t field, int32_t item,
                                   const CString& text);
@@ -244,7 +243,7 @@ ErrorCode GFocal_GetTopLevelGroups(GFocal_Handle table, int32_t dimension, int32
 // 0 for a table without languages.
 ErrorCode GFocal_GetLanguageCount(GFocal_Handle table, int32_t& count);
 ErrorCode GFocal_GetLanguages(GFocal_Handle table, std::vector<int32_t>& languages);
-ErrorCode GFocal_ForEachLanguage(GFocal_Handle table, const GFocal_LanguageVisitor& visit);
+ErrorCode GFocal_ForEachLanguage(GFocal_Handle table, GFocal_LanguageVisitor visit);
 ErrorCode GFocal_HasLanguage(GFocal_Handle table, int32_t language, bool& has);
 ErrorCode GFocal_HasLanguageTable(GFocal_Handle table, bool& has);
 // The first language takes over the texts that the table has.

@@ -1,0 +1,141 @@
+#pragma once
+
+#include "Packages/Focal/cells_p.h"
+#include "Packages/Focal/focal_p.h"
+#include "Packages/Focal/structure.h"
+#include "Packages/Parse/parse.h"
+
+#include <deque>
+
+// What the engine's own files share of dimensions, items, fields, groups and languages. Fields are named by their place
+// in the field directory.
+
+// ---- values: the values of one field, slot by slot ----
+
+// The block of the slot last asked for stays loaded, so that a run of slots costs one read, and one write where values
+// change. Every operation on a value works on the slot of the last Seek.
+class PFocal_FieldValues
+{
+public:
+    ErrorCode Open(PFocal_Table& table, int32_t dimension, int32_t index);
+    int32_t GetType() const { return m_blocks.type; }
+
+    // 5600 for a slot past the blocks, 5000 for one past the end of its block. A changed block is written back before
+    // another one is loaded.
+    ErrorCode Seek(int32_t slot)
+    {
+        if (slot < 0 || slot >> m_blocks.shift != m_block) {
+            if (const ErrorCode code = Load(slot)) return code;
+        }
+        m_at = slot & ((1 << m_blocks.shift) - 1);
+        return m_at < m_length ? 0 : GLOG_FAIL(5000);
+    }
+    // The block, when it was changed. Nothing is written without this call.
+    ErrorCode Save();
+
+    int32_t GetNumber() const;        // of a field of whole numbers
+    double GetReal() const;           // of a field of doubles
+    bool GetFlag() const;             // of a field of booleans
+    std::string_view GetText() const; // lent until the next Seek or Set
+    int32_t GetDay() const { return GIfile_Get<int32_t>(Row().data()); }
+    // Of the code: positive for an item, negative for a deleted one, 0 for a free slot.
+    int32_t GetCodeLength() const { return static_cast<int8_t>(Row()[0]); }
+    PFocal_CodeRecord GetCode() const;
+    // Whether the code or date is that of an item (1), of a deleted one (-1), or of none (0).
+    int32_t GetPresence() const;
+
+    void SetNumber(int32_t value); // a short field keeps the low 16 bits
+    void SetReal(double value);
+    void SetFlag(bool on);
+    void SetText(std::string_view text);
+    void SetCode(const PFocal_CodeRecord& record);
+    void SetDate(const PFocal_DateRecord& record);
+    void Clear(); // as in a slot that never held an item
+
+private:
+    ErrorCode Load(int32_t slot);
+    ErrorCode FindTexts();
+    std::span<const uint8_t> Row() const { return m_rows.subspan(static_cast<size_t>(m_at) * m_rowSize, m_rowSize); }
+
+    PFocal_Table* m_table = nullptr;
+    int32_t m_dimension = 0;
+    int32_t m_field = 0; // the component that lists the blocks: the field's own, while places in the directory change
+    PFocal_FieldBlocks m_blocks;
+
+    int32_t m_block = -1;
+    int32_t m_at = 0;
+    int32_t m_length = 0;
+    GIfile_Array m_values;
+    std::span<const uint8_t> m_rows; // of codes and dates
+    size_t m_rowSize = 0;
+    bool m_changed = false;
+    std::shared_ptr<const PFocal_TextBlock> m_texts;
+    std::vector<std::string_view> m_newTexts; // once one of them was changed
+    std::deque<std::string> m_ownTexts;
+};
+
+// Texts of several items at once, one for each; each block is read once. `most` limits every text: 5616 for a number
+// that does not fit.
+ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32_t language, int32_t periodicity,
+                                   int32_t yearStart, int32_t index, std::span<const int32_t> items,
+                                   std::vector<CString>& texts, int32_t most);
+ErrorCode PFocal_GetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t language, int32_t index, int32_t item,
+                                  CString& text, int32_t most);
+ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item,
+                                  const CString& text, int32_t language);
+// As exporters write it.
+ErrorCode PFocal_FormatItemValue(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item, CString& text,
+                                 int32_t most);
+// 5000 for a field other than of whole numbers.
+ErrorCode PFocal_SetItemFieldNumber(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item, int32_t value);
+// Every item with its value; the visitor may change it. 5624 for a field other than of whole numbers.
+ErrorCode PFocal_ForEachItemFieldValue(PFocal_Table& table, int32_t dimension, int32_t index,
+                                       FunctionRef<ErrorCode(int32_t item, int32_t& value, bool& stop)> visit);
+// The order in which the items are shown; see GFocal_GetSortedViewItems. The converter may be inactive.
+ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
+                                std::vector<int32_t>& shown, std::vector<int32_t>& items);
+
+// ---- codes: items ----
+
+// Looks through the periods; for a time series only.
+ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item, bool& found);
+ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int32_t& day);
+// The code, or the label of a period. 5596 when it is cut.
+ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item, CString& code,
+                             int32_t most = 16);
+ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& code, int32_t& item);
+ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item);
+// Every present period. 5611 for a field that does not hold dates.
+ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
+                                   FunctionRef<ErrorCode(int32_t item, int32_t day, bool& stop)> visit);
+// The stored language in which messages name items: the first, or 0.
+inline int32_t PFocal_FirstLanguage(const PFocal_Table& table)
+{
+    return table.languages[0].record.language;
+}
+
+// ---- groups: definitions stand in PFocal_Dimension::groups ----
+
+// Finds the items that a formula names.
+GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension);
+// 5625, 5653 or 5664 for definitions that are wrong, with a message.
+ErrorCode PFocal_CheckGroups(PFocal_Table& table, int32_t dimension);
+// Takes the flags of members and definitions anew from the definitions.
+void PFocal_MarkGroups(PFocal_Dimension& dimension);
+
+// ---- language, notes ----
+
+// 5603 for a language that the table does not have.
+ErrorCode PFocal_CheckLanguage(const PFocal_Table& table, int32_t language);
+// An empty text takes the note away.
+ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item,
+                             const CString& text);
+
+// ---- What hangs on the structure, and stands with the annotations and maps ----
+
+ErrorCode PFocal_AddLanguageAnnotations(PFocal_Table& table, int32_t language);
+// Before the language goes: a failure keeps it.
+ErrorCode PFocal_DeleteLanguageAnnotations(PFocal_Table& table, int32_t language);
+ErrorCode PFocal_RemoveItemFromMaps(PFocal_Table& table, int32_t dimension, int32_t item);
+// A field was deleted: links that name it take the code field, those that name later ones follow them.
+ErrorCode PFocal_RenumberMapFields(PFocal_Table& table, int32_t dimension, int32_t index);
