@@ -41,30 +41,36 @@ ErrorCode PFocal_ResizeFieldBlocks(PFocal_Table& table, int32_t dimension, int32
 // Clears the cells and field values of deleted items and frees their slots.
 ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table);
 
-// How the time series of a table looks in a view: which periods the view has and which items make them up. It stays
-// inactive when the view shows the periods as stored. Setting up is cheap: the latest conversion is kept with the
-// table.
+// How the time series of a table looks in a view. It stays inactive when the view shows the periods as stored. Setting
+// it up is cheap: the table keeps the latest answer for as long as no period changes.
 class PFocal_TimeSeriesConverter
 {
 public:
+    // 5000 for a periodicity that nothing converts to, and for more than 32000 periods.
     ErrorCode SetUp(PFocal_Table& table, const GTscalc_Settings& view);
 
     // The view shows computed cells.
-    bool IsActive() const { return m_active; }
+    bool IsActive() const { return m_periods != nullptr; }
     // Positions of the time series are periods of the view, not items of the table.
-    bool IsConverting() const { return m_periods != nullptr; }
+    bool IsConverting() const { return IsActive() && m_settings.GetMode() == GTscalc_Mode_ID::Convert; }
     const GTscalc_Settings& GetSettings() const { return m_settings; }
 
-    // When converting: periods from 0, their first days, and their items in ascending order.
+    // When converting: the periods of the view, their first days, and their items in ascending order.
     int32_t GetPeriodCount() const;
     int32_t GetFirstDay(int32_t period) const;
     std::span<const int32_t> GetItems(int32_t period) const;
+    // Else: the item that lies so many periods before an item, or -1.
+    int32_t GetEarlierItem(int32_t item, int32_t steps) const;
 
 private:
-    bool m_active = false;
     GTscalc_Settings m_settings;
     std::shared_ptr<const PFocal_PeriodMap> m_periods;
 };
+
+// The cells that items of one dimension show at fixed positions of the others: any number, each block read once.
+ErrorCode PFocal_ReadCellsAlong(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
+                                std::span<const int32_t> positions, std::span<const int32_t> items, double* values,
+                                uint8_t* codes);
 
 // Any number of positions; shown cells are found and compared block by block.
 ErrorCode PFocal_SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter,

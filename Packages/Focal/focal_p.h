@@ -188,7 +188,6 @@ struct PFocal_FieldBlocks
 struct PFocal_CellBuffer;        // cells that wait to be written
 class PFocal_CodedExtractBuffer; // record cursors
 class PFocal_NumericExtractBuffer;
-class PFocal_DataComponent; // a block of cells
 struct PFocal_PeriodMap;    // how a view converts the time series
 struct PFocal_Annotations;  // missing values and footnotes
 struct PFocal_MapRegistry;  // the map collections that are in use
@@ -219,7 +218,6 @@ struct PFocal_Table
     GFocal_ExtractInfo extract;
 
     std::shared_ptr<PFocal_CellBuffer> cellBuffer;
-    std::shared_ptr<PFocal_DataComponent> lastRead;  // the block that was read last
     std::shared_ptr<const PFocal_PeriodMap> periods; // the conversion that was asked for last
     std::shared_ptr<PFocal_CodedExtractBuffer> codeBuffer;
     std::shared_ptr<PFocal_NumericExtractBuffer> numberBuffer;

@@ -1,0 +1,457 @@
+#include "Packages/Focal/cells_p.h"
+#include "Packages/Focal/datacomp.h"
+#include "Packages/Focal/focal_p.h"
+
+#include <algorithm>
+#include <limits>
+#include <numeric>
+
+namespace {
+
+constexpr size_t MostGridCells = 8096;
+
+// Reads cells in any order; a block stays loaded while they lie in it.
+class CellReader
+{
+public:
+    explicit CellReader(PFocal_Table& table) : m_table(table) {}
+
+    ErrorCode Seek(uint32_t cell)
+    {
+        if (cell >> PFOCAL_BLOCK_BITS != m_block) {
+            m_block = NoBlock;
+            GLOG_TRY(m_cells.Load(m_table, cell >> PFOCAL_BLOCK_BITS));
+            m_block = cell >> PFOCAL_BLOCK_BITS;
+        }
+        return 0;
+    }
+
+    ErrorCode Read(uint32_t cell, double& value, uint8_t& code)
+    {
+        GLOG_TRY(Seek(cell));
+        m_cells.GetCell(cell & (PFOCAL_BLOCK_CELLS - 1), value, code);
+        return 0;
+    }
+
+    // Consecutive cells, across blocks.
+    ErrorCode ReadRun(uint32_t first, size_t count, double* values, uint8_t* codes)
+    {
+        while (count != 0) {
+            GLOG_TRY(Seek(first));
+            const uint32_t slot = first & (PFOCAL_BLOCK_CELLS - 1);
+            const auto part = static_cast<uint32_t>(std::min<size_t>(count, PFOCAL_BLOCK_CELLS - slot));
+            m_cells.GetCellRun(slot, part, values, codes);
+            first += part;
+            count -= part;
+            values += part;
+            if (codes) codes += part;
+        }
+        return 0;
+    }
+
+    // Hands the cell's numbers on, when it has any.
+    ErrorCode ReadFootnotes(uint32_t cell, size_t place, GFocal_CellFootnotes& footnotes)
+    {
+        GLOG_TRY(Seek(cell));
+        std::array<uint8_t, GFocal_CellFootnotes::MostNumbers> numbers;
+        const uint32_t count = m_cells.CopyCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers);
+        return count == 0 ? 0 : footnotes.Set(place, std::span(numbers).first(count));
+    }
+
+    bool HasFootnotes() const { return m_cells.HasFootnotes(); }
+
+private:
+    static constexpr uint32_t NoBlock = std::numeric_limits<uint32_t>::max();
+
+    PFocal_Table& m_table;
+    PFocal_DataComponent m_cells;
+    uint32_t m_block = NoBlock;
+};
+
+// The code of a value made of several: that of the missing ones, or 1 when they differ.
+void AddCode(uint8_t& code, uint8_t added)
+{
+    if (added != 0) code = code == 0 || code == added ? added : uint8_t{1};
+}
+
+// The cells that a view computes from the series of one cell.
+class ComputedCells
+{
+public:
+    ComputedCells(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter)
+        : m_reader(table),
+          m_converter(converter),
+          m_skipMissing(table.skipMissingMembers),
+          m_items(table.dimensions.back().items)
+    {
+    }
+
+    // `series` is the cell of slot 0 of the time series, `position` the view's.
+    ErrorCode Read(uint32_t series, int32_t position, double& value, uint8_t& code)
+    {
+        switch (m_converter.GetSettings().GetMode()) {
+        case GTscalc_Mode_ID::Convert:
+            return Aggregate(series, m_converter.GetItems(position), value, code);
+        case GTscalc_Mode_ID::MovingAverage:
+            return Average(series, position, value, code);
+        default:
+            return Change(series, position, value, code);
+        }
+    }
+
+private:
+    ErrorCode Average(uint32_t series, int32_t item, double& value, uint8_t& code)
+    {
+        const int32_t periods = m_converter.GetSettings().GetPeriods();
+        double sum = 0;
+        int32_t present = 0;
+        uint8_t missing = 0;
+        for (int32_t steps = 0; steps < periods; ++steps) {
+            double cell = 0;
+            uint8_t cellCode = 0;
+            GLOG_TRY(ReadEarlier(series, item, steps, cell, cellCode));
+            AddCode(missing, cellCode);
+            if (cellCode != 0) continue;
+            sum += cell;
+            ++present;
+        }
+        const bool valid = present != 0 && (m_skipMissing || missing == 0);
+        value = valid ? sum / present : 0;
+        code = valid ? uint8_t{0} : missing;
+        return 0;
+    }
+
+    ErrorCode Change(uint32_t series, int32_t item, double& value, uint8_t& code)
+    {
+        double current = 0, previous = 0;
+        uint8_t previousCode = 0;
+        value = 0;
+        GLOG_TRY(ReadEarlier(series, item, 0, current, code));
+        if (code != 0) return 0;
+        GLOG_TRY(ReadEarlier(series, item, 1, previous, previousCode));
+        if (previousCode != 0)
+            code = previousCode;
+        else if (previous <= 0)
+            code = 1;
+        else
+            value = (current / previous - 1) * 100;
+        return 0;
+    }
+
+    // A period without an item is missing with code 1.
+    ErrorCode ReadEarlier(uint32_t series, int32_t item, int32_t steps, double& value, uint8_t& code)
+    {
+        const int32_t earlier = m_converter.GetEarlierItem(item, steps);
+        code = 1;
+        return earlier < 0 ? 0 : m_reader.Read(series + static_cast<uint32_t>(earlier), value, code);
+    }
+
+    ErrorCode Aggregate(uint32_t series, std::span<const int32_t> items, double& value, uint8_t& code)
+    {
+        if (m_items > PFOCAL_BLOCK_CELLS) return GLOG_FAIL(5000);
+        const GTscalc_CalcType_ID type = m_converter.GetSettings().GetCalcType();
+        value = 0;
+        code = 0;
+        if (items.empty()) return 0;
+        if (type == GTscalc_CalcType_ID::Minimum) value = std::numeric_limits<double>::max();
+        if (type == GTscalc_CalcType_ID::Maximum) value = std::numeric_limits<double>::lowest();
+
+        size_t present = 0;
+        for (const int32_t item : items) {
+            double cell = 0;
+            uint8_t cellCode = 0;
+            GLOG_TRY(m_reader.Read(series + static_cast<uint32_t>(item), cell, cellCode));
+            AddCode(code, cellCode);
+            if (cellCode != 0) continue;
+            ++present;
+            switch (type) {
+            case GTscalc_CalcType_ID::Sum:
+            case GTscalc_CalcType_ID::Average:
+                value += cell;
+                break;
+            case GTscalc_CalcType_ID::Minimum:
+                value = std::min(value, cell);
+                break;
+            case GTscalc_CalcType_ID::Maximum:
+                value = std::max(value, cell);
+                break;
+            case GTscalc_CalcType_ID::First:
+                if (present == 1) value = cell;
+                break;
+            case GTscalc_CalcType_ID::Last:
+                value = cell;
+                break;
+            default:
+                return GLOG_FAIL(5000);
+            }
+        }
+
+        const bool total = type == GTscalc_CalcType_ID::Sum || type == GTscalc_CalcType_ID::Average;
+        if (total && !m_skipMissing && code != 0) {
+            value = 0;
+        } else if (present != 0) {
+            code = 0;
+            if (type == GTscalc_CalcType_ID::Average) value /= static_cast<double>(present);
+        }
+        return 0;
+    }
+
+    CellReader m_reader;
+    const PFocal_TimeSeriesConverter& m_converter;
+    bool m_skipMissing;
+    int32_t m_items;
+};
+
+// How far the positions of a dimension are shifted in a cell's number.
+std::array<int32_t, PFOCAL_MOST_DIMENSIONS> GetShifts(const PFocal_Table& table)
+{
+    std::array<int32_t, PFOCAL_MOST_DIMENSIONS> shifts{};
+    for (int32_t d = table.DimensionCount() - 2; d >= 0; --d)
+        shifts[static_cast<size_t>(d)] =
+            shifts[static_cast<size_t>(d) + 1] + table.dimensions[static_cast<size_t>(d) + 1].Bits();
+    return shifts;
+}
+
+// Positions that the table, or the view of its time series, can have. 5600.
+ErrorCode CheckPositions(const PFocal_Table& table, const PFocal_TimeSeriesConverter& converter,
+                         GFocal_PositionLists lists, bool present)
+{
+    if (lists.size() != table.dimensions.size() || lists.empty()) return GLOG_FAIL(5000);
+    for (size_t d = 0; d < lists.size(); ++d) {
+        const PFocal_Dimension& dimension = table.dimensions[d];
+        if (converter.IsConverting() && d + 1 == lists.size()) {
+            const int32_t periods = converter.GetPeriodCount();
+            if (std::ranges::any_of(lists[d], [&](int32_t at) { return at < 0 || at >= periods; }))
+                return GLOG_FAIL(5600);
+        } else if (present) {
+            if (!std::ranges::all_of(lists[d], [&](int32_t at) { return dimension.HasItem(at); }))
+                return GLOG_FAIL(5600);
+        } else {
+            const int32_t slots = dimension.Slots();
+            if (std::ranges::any_of(lists[d], [&](int32_t at) { return at < 0 || at >= slots; }))
+                return GLOG_FAIL(5600);
+        }
+    }
+    return 0;
+}
+
+// A list of cells, read block by block whatever their order.
+ErrorCode ReadList(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, GFocal_PositionLists positions,
+                   std::span<double> values, uint8_t* codes, GFocal_CellFootnotes* footnotes)
+{
+    const size_t count = values.size();
+    if (std::ranges::any_of(positions, [&](auto list) { return list.size() < count; })) return GLOG_FAIL(5000);
+    std::array<std::span<const int32_t>, PFOCAL_MOST_DIMENSIONS> lists;
+    for (size_t d = 0; d < positions.size() && d < lists.size(); ++d)
+        lists[d] = positions[d].first(count);
+    GLOG_TRY(CheckPositions(table, converter, std::span(lists).first(std::min(positions.size(), lists.size())), true));
+
+    struct Target
+    {
+        uint32_t cell; // of a computed cell: the first of its series
+        uint32_t place;
+    };
+    const auto shifts = GetShifts(table);
+    const size_t stored = converter.IsActive() ? positions.size() - 1 : positions.size();
+    std::vector<Target> targets(count);
+    for (size_t i = 0; i < count; ++i)
+        targets[i].place = static_cast<uint32_t>(i);
+    for (size_t d = 0; d < stored; ++d)
+        for (size_t i = 0; i < count; ++i)
+            targets[i].cell |= static_cast<uint32_t>(lists[d][i]) << shifts[d];
+    const auto block = [](const Target& target) { return target.cell >> PFOCAL_BLOCK_BITS; };
+    if (!std::ranges::is_sorted(targets, {}, block)) std::ranges::sort(targets, {}, &Target::cell);
+
+    if (converter.IsActive()) {
+        ComputedCells cells(table, converter);
+        for (const Target& target : targets) {
+            uint8_t code = 0;
+            GLOG_TRY(cells.Read(target.cell, lists[stored][target.place], values[target.place], code));
+            if (codes) codes[target.place] = code;
+        }
+        return 0;
+    }
+    CellReader reader(table);
+    for (const Target& target : targets) {
+        uint8_t code = 0;
+        GLOG_TRY(reader.Read(target.cell, values[target.place], code));
+        if (codes) codes[target.place] = code;
+        if (footnotes) GLOG_TRY(reader.ReadFootnotes(target.cell, target.place, *footnotes));
+    }
+    return 0;
+}
+
+// Positions that follow each other.
+struct Run
+{
+    uint32_t first;
+    uint32_t count;
+};
+
+std::vector<Run> FindRuns(std::span<const int32_t> positions)
+{
+    std::vector<Run> runs;
+    for (const int32_t position : positions)
+        if (!runs.empty() && runs.back().first + runs.back().count == static_cast<uint32_t>(position))
+            ++runs.back().count;
+        else
+            runs.push_back({static_cast<uint32_t>(position), 1});
+    return runs;
+}
+
+// The cross product of any number of positions, the last dimension fastest.
+ErrorCode ReadGrid(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, GFocal_PositionLists lists,
+                   double* values, uint8_t* codes, GFocal_CellFootnotes* footnotes)
+{
+    GLOG_TRY(CheckPositions(table, converter, lists, false));
+    const auto shifts = GetShifts(table);
+    const size_t last = lists.size() - 1;
+    const bool computed = converter.IsActive();
+    const std::vector<Run> runs = computed ? std::vector<Run>{} : FindRuns(lists[last]);
+    CellReader reader(table);
+    ComputedCells cells(table, converter);
+
+    std::array<size_t, PFOCAL_MOST_DIMENSIONS> at{};
+    size_t place = 0;
+    for (bool more = true; more;) {
+        uint32_t row = 0;
+        for (size_t d = 0; d < last; ++d)
+            row |= static_cast<uint32_t>(lists[d][at[d]]) << shifts[d];
+
+        if (computed)
+            for (const int32_t position : lists[last]) {
+                uint8_t code = 0;
+                GLOG_TRY(cells.Read(row, position, values[place], code));
+                if (codes) codes[place] = code;
+                ++place;
+            }
+        for (const Run& run : runs) {
+            GLOG_TRY(reader.ReadRun(row + run.first, run.count, values + place, codes ? codes + place : nullptr));
+            if (footnotes)
+                for (uint32_t i = 0; i < run.count; ++i)
+                    GLOG_TRY(reader.ReadFootnotes(row + run.first + i, place + i, *footnotes));
+            place += run.count;
+        }
+
+        more = false;
+        for (size_t d = last; d-- > 0 && !more;) {
+            more = ++at[d] < lists[d].size();
+            if (!more) at[d] = 0;
+        }
+    }
+    return 0;
+}
+
+ErrorCode GetCells(GFocal_Handle handle, const GTscalc_Settings& view, GFocal_PositionLists positions,
+                   std::span<double> values, uint8_t* codes, GFocal_CellFootnotes* footnotes)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        if (codes) std::fill_n(codes, values.size(), uint8_t{0});
+        if (footnotes) GLOG_TRY(footnotes->Reset(handle, values.size()));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        return ReadList(table, converter, positions, values, codes, footnotes);
+    });
+}
+
+ErrorCode GetGrid(GFocal_Handle handle, const GTscalc_Settings& view, GFocal_PositionLists positions,
+                  std::span<double> values, uint8_t* codes, GFocal_CellFootnotes* footnotes)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        size_t count = 1;
+        for (const auto& list : positions)
+            count = std::min<size_t>(count * list.size(), 0x10000);
+        if (count == 0 || count >= 0x8000 / std::max<size_t>(positions.size(), 1)) return GLOG_FAIL(5614);
+        if (values.size() < count) return GLOG_FAIL(5000);
+
+        if (codes) std::fill_n(codes, count, uint8_t{0});
+        if (footnotes) GLOG_TRY(footnotes->Reset(handle, values.size()));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        if (!converter.IsActive() && count > MostGridCells) return GLOG_FAIL(5614);
+        return ReadGrid(table, converter, positions, values.data(), codes, footnotes);
+    });
+}
+
+} // namespace
+
+ErrorCode PFocal_ReadCellsAlong(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
+                                std::span<const int32_t> positions, std::span<const int32_t> items, double* values,
+                                uint8_t* codes)
+{
+    if (items.empty()) return 0;
+    std::array<std::span<const int32_t>, PFOCAL_MOST_DIMENSIONS> lists;
+    const auto count = table.dimensions.size();
+    for (size_t d = 0; d < count; ++d)
+        if (d != static_cast<size_t>(dimension)) lists[d] = positions.subspan(d, 1);
+    auto& along = lists[static_cast<size_t>(dimension)];
+    const auto grid = std::span<const std::span<const int32_t>>(lists).first(count);
+    if (std::ranges::is_sorted(items)) {
+        along = items;
+        return ReadGrid(table, converter, grid, values, codes, nullptr);
+    }
+
+    std::vector<int32_t> order(items.size()), sorted(items.size());
+    std::iota(order.begin(), order.end(), 0);
+    const auto itemAt = [&](int32_t place) { return items[static_cast<size_t>(place)]; };
+    std::ranges::sort(order, {}, itemAt);
+    std::ranges::transform(order, sorted.begin(), itemAt);
+    along = sorted;
+    std::vector<double> read(items.size());
+    std::vector<uint8_t> readCodes(items.size());
+    GLOG_TRY(ReadGrid(table, converter, grid, read.data(), readCodes.data(), nullptr));
+    for (size_t i = 0; i < order.size(); ++i) {
+        values[order[i]] = read[i];
+        if (codes) codes[order[i]] = readCodes[i];
+    }
+    return 0;
+}
+
+ErrorCode GFocal_GetCellValue(GFocal_Handle handle, const GTscalc_Settings& view, std::span<const int32_t> positions,
+                              double& value, uint8_t& code)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        std::array<std::span<const int32_t>, PFOCAL_MOST_DIMENSIONS> lists;
+        const size_t count = std::min(positions.size(), lists.size());
+        for (size_t d = 0; d < count; ++d)
+            lists[d] = positions.subspan(d, 1);
+        const auto grid = std::span<const std::span<const int32_t>>(lists).first(count);
+        GLOG_TRY(CheckPositions(table, converter, grid, true));
+        if (converter.IsActive()) return ReadGrid(table, converter, grid, &value, &code, nullptr);
+        return CellReader(table).Read(PFocal_CellIndex(table, positions), value, code);
+    });
+}
+
+ErrorCode GFocal_GetCellValues(GFocal_Handle table, const GTscalc_Settings& view, GFocal_PositionLists positions,
+                               std::span<double> values, uint8_t* codes)
+{
+    return GetCells(table, view, positions, values, codes, nullptr);
+}
+
+ErrorCode GFocal_GetCellValuesWithFootnotes(GFocal_Handle table, const GTscalc_Settings& view,
+                                            GFocal_PositionLists positions, std::span<double> values, uint8_t* codes,
+                                            GFocal_CellFootnotes& footnotes)
+{
+    return GetCells(table, view, positions, values, codes, &footnotes);
+}
+
+ErrorCode GFocal_GetCellGrid(GFocal_Handle table, const GTscalc_Settings& view, GFocal_PositionLists positions,
+                             std::span<double> values, uint8_t* codes)
+{
+    return GetGrid(table, view, positions, values, codes, nullptr);
+}
+
+ErrorCode GFocal_GetCellGridWithFootnotes(GFocal_Handle table, const GTscalc_Settings& view,
+                                          GFocal_PositionLists positions, std::span<double> values, uint8_t* codes,
+                                          GFocal_CellFootnotes& footnotes)
+{
+    return GetGrid(table, view, positions, values, codes, &footnotes);
+}
+
+ErrorCode GFocal_GetCellIndex(GFocal_Handle handle, std::span<const int32_t> positions, uint32_t& index)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read,
+                       [&](PFocal_Table& table) -> ErrorCode { return table.CheckedCellIndex(positions, index); });
+}
