@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Packages/Log/log.h"
+
+#include <utility>
+
+// One object on the heap, with failures as codes: 5001 without memory, or what its constructor throws.
+template <class T, class... Arguments>
+ErrorCode GUtil_New(T*& object, Arguments&&... arguments)
+{
+    object = nullptr;
+    return GLog_Guard([&]() -> ErrorCode {
+        object = new T(std::forward<Arguments>(arguments)...);
+        return ERROR_NONE;
+    });
+}
+
+template <class T>
+ErrorCode GUtil_Delete(T*& object)
+{
+    delete std::exchange(object, nullptr);
+    return ERROR_NONE;
+}
