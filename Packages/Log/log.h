@@ -47,12 +47,16 @@ ErrorCode GLog_Guard(Body&& body, const GLog_Place& place = GLog_Place::current(
     }
 }
 
-// Returns from the calling function when the call fails, with this place added to the chain.
-#define GLOG_TRY(call)                                                                                                 \
+// Returns from the calling function when the call fails, with this place added to the chain. The call may hold a lambda
+// that uses the macro too.
+#define GLOG_TRY(call) GLOG_TRY_NAMED(call, GLOG_JOIN(glogCode, __COUNTER__))
+#define GLOG_TRY_NAMED(call, name)                                                                                     \
     do {                                                                                                               \
-        if (const ErrorCode glogCode_ = (call); glogCode_ != 0) [[unlikely]]                                           \
-            return GLog_LogError(glogCode_);                                                                           \
+        if (const ErrorCode name = (call); name != 0) [[unlikely]]                                                     \
+            return GLog_LogError(name);                                                                                \
     } while (false)
+#define GLOG_JOIN(a, b) GLOG_JOIN_EXPANDED(a, b)
+#define GLOG_JOIN_EXPANDED(a, b) a##b
 
 // The first entry of a chain: `return GLOG_FAIL(5582);`
 #define GLOG_FAIL(code) GLog_LogError(code)
