@@ -8,9 +8,10 @@
 static void RecordError(benchmark::State& state)
 {
     GLog_Initialize("");
+    unsigned recorded = 0;
     for (auto _ : state) {
         benchmark::DoNotOptimize(GLOG_FAIL(5582));
-        if (state.iterations() % 64 == 0) GLog_ClearErrors();
+        if (++recorded % 64 == 0) GLog_ClearErrors();
     }
     GLog_Terminate();
 }
