@@ -1,0 +1,894 @@
+#include "Packages/Ifile/ifile.h"
+
+#include "Packages/Ifile/block.h"
+#include "Packages/Ifile/cache.h"
+#include "Packages/Ifile/index.h"
+#include "Packages/Nfile/nfile.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <bit>
+#include <mutex>
+#include <string>
+
+namespace {
+
+constexpr uint32_t PageEntries = 4096;
+constexpr uint32_t PageBytes = PageEntries * GIfile_IndexEntry::Size;
+constexpr uint32_t FirstExtent = 992;
+constexpr uint32_t MostFileBytes = 0x7fffffff;
+constexpr uint32_t LargestBlockExtent = 65534; // an entry has 16 bits for the size of its extent
+constexpr uint32_t MostComponents = 1 << 24;   // far more than any table has; a damaged count ends here
+constexpr size_t MostHeldBack = 64;            // as many as the table of free extents can take
+
+std::atomic<bool> g_threadSafe{false};
+std::atomic<int32_t> g_cacheBytes{1000000};
+std::atomic<int32_t> g_cacheEntries{100};
+
+} // namespace
+
+// One open container. Components reach the file through the cache; the index pages, the directory and the table of free
+// extents follow when everything is flushed. What is given free is used again only after that, so that the file on the
+// disk never points to a place that something else has taken.
+class GIfile_File
+{
+public:
+    GIfile_File(bool readOnly)
+        : m_readOnly(readOnly),
+          m_cache(static_cast<size_t>(g_cacheBytes.load()), static_cast<size_t>(g_cacheEntries.load()))
+    {
+    }
+
+    ErrorCode Create(std::string_view path, bool exclusive);
+    ErrorCode Open(std::string_view path, bool anyVersion, bool exclusive);
+    ErrorCode Close();
+    ErrorCode Flush();
+
+    ErrorCode Read(int32_t subfile, int32_t component, GIfile_Array& array);
+    ErrorCode Write(int32_t subfile, int32_t component, const GIfile_Array& array);
+    ErrorCode IsEmpty(int32_t subfile, int32_t component, bool& empty);
+    ErrorCode DeleteSubfile(int32_t subfile);
+    ErrorCode MoveSubfile(int32_t target, int32_t source);
+    ErrorCode Compact(std::string_view target);
+    ErrorCode Rename(std::string_view path);
+    ErrorCode GetUnusedSize(int64_t& size, int64_t& unused);
+    ErrorCode HasCompressed(bool& has);
+
+    bool IsReadOnly() const { return m_readOnly; }
+    int32_t GetVersion() const { return m_header.version; }
+    void SetVersion(int32_t version)
+    {
+        m_header.version = version;
+        m_headerChanged = true;
+    }
+    uint32_t GetCount(int32_t subfile) const { return m_subfiles[static_cast<size_t>(subfile)].record.count; }
+
+    std::recursive_mutex section;
+
+private:
+    struct Page
+    {
+        uint32_t offset = 0;
+        bool changed = false;
+        std::vector<GIfile_IndexEntry> entries; // none: not read yet
+    };
+    struct Subfile
+    {
+        GIfile_SubfileRecord record;
+        std::vector<Page> pages; // none: not read yet
+
+        bool IsPaged() const { return (record.flags & GIfile_SubfileRecord::Paged) != 0; }
+        uint32_t PageCount() const { return IsPaged() ? record.capacity / PageEntries : record.capacity > 0 ? 1 : 0; }
+        uint32_t PageSize() const { return IsPaged() ? PageEntries : record.capacity; }
+    };
+
+    ErrorCode ReadHead(bool anyVersion);
+    ErrorCode ReadAt(uint32_t offset, uint32_t size, std::vector<uint8_t>& bytes);
+    ErrorCode WriteAt(uint32_t offset, std::span<const uint8_t> bytes);
+    template <class Record>
+    ErrorCode WriteRecordsAt(uint32_t offset, std::span<const Record> records)
+    {
+        return WriteAt(offset, GIfile_WriteRecords(records));
+    }
+
+    // The index.
+    ErrorCode LoadPages(Subfile& subfile);
+    ErrorCode LoadPage(Subfile& subfile, Page& page);
+    ErrorCode FindEntry(Subfile& subfile, uint32_t component, Page*& page, GIfile_IndexEntry*& entry);
+    ErrorCode ForEachEntry(Subfile& subfile,
+                           FunctionRef<ErrorCode(uint32_t component, GIfile_IndexEntry& entry)> visit);
+    ErrorCode GrowIndex(Subfile& subfile, uint32_t component);
+    ErrorCode GrowSinglePage(Subfile& subfile, uint32_t capacity);
+
+    // Room.
+    ErrorCode LoadExtents();
+    ErrorCode PlaceBlock(std::span<const uint8_t> bytes, GIfile_Extent& extent);
+    ErrorCode PlacePage(std::span<const uint8_t> bytes, uint32_t& offset);
+    ErrorCode Append(std::span<const uint8_t> bytes, uint32_t& offset);
+    void Free(uint32_t offset, uint32_t size);
+    void RecordFree(const GIfile_Extent& extent);
+
+    ErrorCode WriteBlock(int32_t subfile, int32_t component, const GIfile_Array& array);
+    auto Writer()
+    {
+        return [this](int32_t subfile, int32_t component, const GIfile_Array& array) {
+            return WriteBlock(subfile, component, array);
+        };
+    }
+    ErrorCode WriteBack(); // all that is in memory
+    ErrorCode FlushMetadata();
+    ErrorCode CopyTo(File& target);
+    ErrorCode Reopen(const std::string& path);
+
+    File m_file;
+    const bool m_readOnly;
+    bool m_unsynced = false;
+    uint32_t m_end = 0; // length of the file, where the next extent goes
+    GIfile_Header m_header;
+    bool m_headerChanged = false;
+    std::array<Subfile, GIFILE_SUBFILES> m_subfiles;
+    bool m_directoryChanged = false;
+    std::vector<GIfile_Extent> m_extents; // none: not read yet
+    bool m_extentsChanged = false;
+    std::vector<GIfile_Extent> m_heldBack; // free after the next flush
+    GIfile_Cache m_cache;
+    std::vector<uint8_t> m_block; // scratch
+};
+
+// ---- The file ----
+
+ErrorCode GIfile_File::ReadAt(uint32_t offset, uint32_t size, std::vector<uint8_t>& bytes)
+{
+    if (uint64_t{offset} + size > m_end) return GLOG_FAIL(5013);
+    bytes.resize(size);
+    return GNfile_ReadAt(m_file, offset, size, bytes.data());
+}
+
+ErrorCode GIfile_File::WriteAt(uint32_t offset, std::span<const uint8_t> bytes)
+{
+    m_unsynced = true;
+    return GNfile_WriteAt(m_file, offset, bytes.size(), bytes.data());
+}
+
+ErrorCode GIfile_File::Create(std::string_view path, bool exclusive)
+{
+    if (const SystemError error = m_file.CreateNew(path, exclusive ? File::Share::None : File::Share::Read))
+        return GLOG_FAIL(GNfile_ErrnoToCode(error));
+    std::vector<uint8_t> head(FirstExtent);
+    m_header.Write(head);
+    m_extents.resize(static_cast<size_t>(m_header.extentCount));
+    if (const ErrorCode code = WriteAt(0, head)) {
+        m_file.Discard();
+        (void)RemoveFile(path);
+        return GLOG_FAIL(code);
+    }
+    m_end = FirstExtent;
+    return 0;
+}
+
+ErrorCode GIfile_File::Open(std::string_view path, bool anyVersion, bool exclusive)
+{
+    if (m_readOnly) {
+        if (const SystemError error = m_file.Open(path, File::Access::Read, File::Share::All))
+            return GLOG_FAIL(GNfile_ErrnoToCode(error));
+    } else if (m_file.Open(path, File::Access::Update, exclusive ? File::Share::None : File::Share::Read) != 0) {
+        return GLOG_FAIL(6478);
+    }
+    return ReadHead(anyVersion);
+}
+
+ErrorCode GIfile_File::ReadHead(bool anyVersion)
+{
+    uint64_t length = 0;
+    if (const SystemError error = m_file.GetLength(length)) return GLOG_FAIL(GNfile_ErrnoToCode(error));
+    if (length > MostFileBytes) return GLOG_FAIL(6473);
+    m_end = static_cast<uint32_t>(length);
+
+    std::vector<uint8_t> bytes;
+    GLOG_TRY(ReadAt(0, GIfile_Header::Size, bytes));
+    GLOG_TRY(m_header.Read(bytes));
+    const GIfile_Header expected;
+    const bool known = m_header.headerSize == expected.headerSize && m_header.extentCount == expected.extentCount &&
+                       m_header.extentSize == expected.extentSize && m_header.subfileCount == expected.subfileCount &&
+                       m_header.subfileSize == expected.subfileSize && m_header.pageEntries == expected.pageEntries;
+    if (!known || (!anyVersion && (m_header.version < 2 || m_header.version > 4))) return GLOG_FAIL(6473);
+
+    GLOG_TRY(ReadAt(m_header.directory, GIFILE_SUBFILES * GIfile_SubfileRecord::Size, bytes));
+    std::array<GIfile_SubfileRecord, GIFILE_SUBFILES> records;
+    GLOG_TRY(GIfile_ReadRecords<GIfile_SubfileRecord>(bytes, records));
+    for (size_t i = 0; i < records.size(); ++i) {
+        if (records[i].count > MostComponents || records[i].capacity > MostComponents) return GLOG_FAIL(6473);
+        m_subfiles[i] = {records[i], {}};
+    }
+    return 0;
+}
+
+ErrorCode GIfile_File::WriteBack()
+{
+    if (m_readOnly) return 0;
+    GLOG_TRY(m_cache.WriteChanged(Writer()));
+    return FlushMetadata();
+}
+
+ErrorCode GIfile_File::FlushMetadata()
+{
+    for (Subfile& subfile : m_subfiles)
+        for (Page& page : subfile.pages)
+            if (page.changed) {
+                GLOG_TRY(WriteRecordsAt<GIfile_IndexEntry>(page.offset, page.entries));
+                page.changed = false;
+            }
+    if (m_directoryChanged) {
+        std::array<GIfile_SubfileRecord, GIFILE_SUBFILES> records;
+        for (size_t i = 0; i < records.size(); ++i) {
+            records[i] = m_subfiles[i].record;
+            records[i].flags &= ~2; // a mark of other writers
+        }
+        GLOG_TRY(WriteRecordsAt<GIfile_SubfileRecord>(m_header.directory, records));
+        m_directoryChanged = false;
+    }
+    if (!m_heldBack.empty()) {
+        GLOG_TRY(LoadExtents());
+        for (const GIfile_Extent& extent : m_heldBack)
+            RecordFree(extent);
+        m_heldBack.clear();
+    }
+    if (m_extentsChanged) {
+        GLOG_TRY(WriteRecordsAt<GIfile_Extent>(m_header.extents, m_extents));
+        m_extentsChanged = false;
+    }
+    if (m_headerChanged) {
+        GLOG_TRY(WriteRecordsAt<GIfile_Header>(0, std::span(&m_header, 1)));
+        m_headerChanged = false;
+    }
+    return 0;
+}
+
+ErrorCode GIfile_File::Flush()
+{
+    GLOG_TRY(WriteBack());
+    if (!m_unsynced) return 0;
+    if (const SystemError error = m_file.Sync()) return GLOG_FAIL(GNfile_ErrnoToCode(error));
+    m_unsynced = false;
+    return 0;
+}
+
+ErrorCode GIfile_File::Close()
+{
+    GLOG_TRY(Flush());
+    // Everything is on the disk: what may still go wrong loses nothing.
+    (void)m_file.Close();
+    return 0;
+}
+
+// ---- The index ----
+
+ErrorCode GIfile_File::LoadPages(Subfile& subfile)
+{
+    if (!subfile.pages.empty() || subfile.record.capacity == 0) return 0;
+    if (!subfile.IsPaged()) {
+        if (subfile.record.capacity > PageEntries) return GLOG_FAIL(6473);
+        subfile.pages.push_back({subfile.record.index, false, {}});
+        return 0;
+    }
+    const uint32_t count = subfile.PageCount();
+    if (count == 0 || subfile.record.capacity % PageEntries != 0) return GLOG_FAIL(6473);
+    std::vector<uint8_t> offsets;
+    GLOG_TRY(ReadAt(subfile.record.index, count * 4, offsets));
+    for (uint32_t i = 0; i < count; ++i) // the highest bit is a mark of other writers
+        subfile.pages.push_back({GIfile_Get<uint32_t>(&offsets[i * 4]) & 0x7fffffff, false, {}});
+    return 0;
+}
+
+ErrorCode GIfile_File::LoadPage(Subfile& subfile, Page& page)
+{
+    if (!page.entries.empty()) return 0;
+    std::vector<uint8_t> bytes;
+    GLOG_TRY(ReadAt(page.offset, subfile.PageSize() * GIfile_IndexEntry::Size, bytes));
+    std::vector<GIfile_IndexEntry> entries(subfile.PageSize());
+    GLOG_TRY(GIfile_ReadRecords<GIfile_IndexEntry>(bytes, entries));
+    page.entries = std::move(entries);
+    return 0;
+}
+
+// Null for a component past the index: it was never written.
+ErrorCode GIfile_File::FindEntry(Subfile& subfile, uint32_t component, Page*& page, GIfile_IndexEntry*& entry)
+{
+    entry = nullptr;
+    if (component >= subfile.record.capacity) return 0;
+    GLOG_TRY(LoadPages(subfile));
+    page = &subfile.pages[component / PageEntries];
+    GLOG_TRY(LoadPage(subfile, *page));
+    entry = &page->entries[component % PageEntries];
+    return 0;
+}
+
+// The components that are present.
+ErrorCode GIfile_File::ForEachEntry(Subfile& subfile,
+                                    FunctionRef<ErrorCode(uint32_t component, GIfile_IndexEntry& entry)> visit)
+{
+    GLOG_TRY(LoadPages(subfile));
+    uint32_t component = 0;
+    for (Page& page : subfile.pages) {
+        GLOG_TRY(LoadPage(subfile, page));
+        for (GIfile_IndexEntry& entry : page.entries) {
+            if (entry.offset != 0) GLOG_TRY(visit(component, entry));
+            ++component;
+        }
+    }
+    return 0;
+}
+
+ErrorCode GIfile_File::GrowSinglePage(Subfile& subfile, uint32_t capacity)
+{
+    if (capacity <= subfile.record.capacity) return 0;
+    Page grown;
+    if (!subfile.pages.empty()) {
+        GLOG_TRY(LoadPage(subfile, subfile.pages[0]));
+        grown.entries = subfile.pages[0].entries;
+    }
+    grown.entries.resize(capacity);
+    GLOG_TRY(PlacePage(GIfile_WriteRecords<GIfile_IndexEntry>(grown.entries), grown.offset));
+    Free(subfile.record.index, subfile.record.capacity * GIfile_IndexEntry::Size);
+    subfile.record.index = grown.offset;
+    subfile.record.capacity = capacity;
+    subfile.pages.assign(1, std::move(grown));
+    m_directoryChanged = true;
+    return 0;
+}
+
+// Makes an entry for the component. Up to 4096 the index is one page that doubles, from there on a list of pages.
+ErrorCode GIfile_File::GrowIndex(Subfile& subfile, uint32_t component)
+{
+    GLOG_TRY(LoadPages(subfile));
+    const uint32_t last = std::max(component, std::max(subfile.record.count, 1u) - 1);
+    if (!subfile.IsPaged()) {
+        GLOG_TRY(GrowSinglePage(subfile, std::clamp(std::bit_ceil(last + 1), 2u, PageEntries)));
+        if (last < PageEntries) return 0;
+    }
+    const size_t old = subfile.pages.size();
+    const size_t count = last / PageEntries + 1;
+    std::vector<uint8_t> offsets;
+    for (size_t i = 0; i < count; ++i) {
+        if (i >= old) {
+            Page page;
+            page.entries.resize(PageEntries);
+            const ErrorCode code = PlacePage(std::vector<uint8_t>(PageBytes), page.offset);
+            if (code != 0) {
+                for (size_t k = old; k < i; ++k)
+                    Free(subfile.pages[k].offset, PageBytes);
+                subfile.pages.resize(old);
+                return GLOG_FAIL(code);
+            }
+            subfile.pages.push_back(std::move(page));
+        }
+        offsets.resize(offsets.size() + 4);
+        GIfile_Put(&offsets[i * 4], subfile.pages[i].offset);
+    }
+    uint32_t index = 0;
+    if (const ErrorCode code = PlacePage(offsets, index)) {
+        for (size_t k = old; k < count; ++k)
+            Free(subfile.pages[k].offset, PageBytes);
+        subfile.pages.resize(old);
+        return GLOG_FAIL(code);
+    }
+    if (subfile.IsPaged()) Free(subfile.record.index, static_cast<uint32_t>(old) * 4);
+    subfile.record.index = index;
+    subfile.record.capacity = static_cast<uint32_t>(count) * PageEntries;
+    subfile.record.flags |= GIfile_SubfileRecord::Paged;
+    m_directoryChanged = true;
+    return 0;
+}
+
+// ---- Room ----
+
+ErrorCode GIfile_File::LoadExtents()
+{
+    if (!m_extents.empty()) return 0;
+    const auto count = static_cast<uint32_t>(m_header.extentCount);
+    std::vector<uint8_t> bytes;
+    GLOG_TRY(ReadAt(m_header.extents, count * GIfile_Extent::Size, bytes));
+    std::vector<GIfile_Extent> extents(count);
+    GLOG_TRY(GIfile_ReadRecords<GIfile_Extent>(bytes, extents));
+    for (GIfile_Extent& extent : extents) // what a damaged file calls free may be its own head
+        if (extent.offset < FirstExtent || uint64_t{extent.offset} + extent.size > m_end) extent = {};
+    m_extents = std::move(extents);
+    return 0;
+}
+
+ErrorCode GIfile_File::Append(std::span<const uint8_t> bytes, uint32_t& offset)
+{
+    if (uint64_t{m_end} + bytes.size() > MostFileBytes) return GLOG_FAIL(5024);
+    GLOG_TRY(WriteAt(m_end, bytes));
+    offset = m_end;
+    m_end += static_cast<uint32_t>(bytes.size());
+    return 0;
+}
+
+// Takes a free extent whole or goes to the end of the file.
+ErrorCode GIfile_File::PlaceBlock(std::span<const uint8_t> bytes, GIfile_Extent& extent)
+{
+    GLOG_TRY(LoadExtents());
+    for (GIfile_Extent& free : m_extents)
+        if (free.size > bytes.size() && free.size <= LargestBlockExtent) {
+            GLOG_TRY(WriteAt(free.offset, bytes));
+            extent = free;
+            free = {};
+            m_extentsChanged = true;
+            return 0;
+        }
+    extent.size = static_cast<uint32_t>(bytes.size());
+    return Append(bytes, extent.offset);
+}
+
+// The same for an index page, which leaves the rest of the extent free.
+ErrorCode GIfile_File::PlacePage(std::span<const uint8_t> bytes, uint32_t& offset)
+{
+    GLOG_TRY(LoadExtents());
+    for (GIfile_Extent& free : m_extents)
+        if (free.size > bytes.size()) {
+            GLOG_TRY(WriteAt(free.offset, bytes));
+            offset = free.offset;
+            free.offset += static_cast<uint32_t>(bytes.size());
+            free.size -= static_cast<uint32_t>(bytes.size());
+            m_extentsChanged = true;
+            return 0;
+        }
+    return Append(bytes, offset);
+}
+
+void GIfile_File::Free(uint32_t offset, uint32_t size)
+{
+    if (offset != 0 && size != 0) m_heldBack.push_back({{}, offset, size});
+}
+
+// In the first unused entry, else over the smallest one, whose room is lost until the file is compacted.
+void GIfile_File::RecordFree(const GIfile_Extent& extent)
+{
+    const auto smallest =
+        std::min_element(m_extents.begin(), m_extents.end(),
+                         [](const GIfile_Extent& a, const GIfile_Extent& b) { return a.size < b.size; });
+    *smallest = extent;
+    m_extentsChanged = true;
+}
+
+// ---- Components ----
+
+ErrorCode GIfile_File::WriteBlock(int32_t subfileNumber, int32_t component, const GIfile_Array& array)
+{
+    if (m_heldBack.size() >= MostHeldBack) GLOG_TRY(FlushMetadata());
+    Subfile& subfile = m_subfiles[static_cast<size_t>(subfileNumber)];
+    const auto number = static_cast<uint32_t>(component);
+    Page* page = nullptr;
+    GIfile_IndexEntry* entry = nullptr;
+    GLOG_TRY(FindEntry(subfile, number, page, entry));
+    if (array.IsEmpty()) {
+        if (entry == nullptr || entry->offset == 0) return 0;
+        Free(entry->offset, static_cast<uint32_t>(entry->allocated));
+        *entry = {};
+        page->changed = true;
+        return 0;
+    }
+    if (entry == nullptr) {
+        GLOG_TRY(GrowIndex(subfile, number));
+        GLOG_TRY(FindEntry(subfile, number, page, entry));
+    }
+    GIfile_EncodeBlock(array, m_block);
+    const auto size = static_cast<int32_t>(m_block.size());
+    if (entry->offset != 0 && entry->allocated >= size) {
+        GLOG_TRY(WriteAt(entry->offset, m_block));
+        page->changed = page->changed || entry->stored != size;
+        entry->stored = size;
+        return 0;
+    }
+    GIfile_Extent extent;
+    GLOG_TRY(PlaceBlock(m_block, extent));
+    Free(entry->offset, static_cast<uint32_t>(entry->allocated));
+    entry->offset = extent.offset;
+    entry->stored = size;
+    entry->allocated = static_cast<int32_t>(extent.size);
+    page->changed = true;
+    return 0;
+}
+
+ErrorCode GIfile_File::Read(int32_t subfileNumber, int32_t component, GIfile_Array& array)
+{
+    if (const GIfile_Array* cached = m_cache.Find(subfileNumber, component)) {
+        array = *cached;
+        return 0;
+    }
+    if (component < 0 || static_cast<uint32_t>(component) >= GetCount(subfileNumber)) return GLOG_FAIL(6472);
+    Page* page = nullptr;
+    GIfile_IndexEntry* entry = nullptr;
+    GLOG_TRY(FindEntry(m_subfiles[static_cast<size_t>(subfileNumber)], static_cast<uint32_t>(component), page, entry));
+    if (entry == nullptr || entry->offset == 0) {
+        array = {};
+        return 0;
+    }
+    GLOG_TRY(ReadAt(entry->offset, static_cast<uint32_t>(entry->stored), m_block));
+    GIfile_Array read;
+    GLOG_TRY(GIfile_DecodeBlock(m_block, read));
+    array = read;
+    // Without room for it (a full disk keeps a changed one there) the component is read again next time.
+    (void)m_cache.Put(subfileNumber, component, read, false, Writer());
+    return 0;
+}
+
+ErrorCode GIfile_File::Write(int32_t subfile, int32_t component, const GIfile_Array& array)
+{
+    if (component < 0 || static_cast<uint32_t>(component) >= MostComponents) return GLOG_FAIL(6470);
+    if (array.IsCompressed() && m_header.version < 4) return GLOG_FAIL(5000);
+    GLOG_TRY(m_cache.Put(subfile, component, array, true, Writer()));
+    GIfile_SubfileRecord& record = m_subfiles[static_cast<size_t>(subfile)].record;
+    if (static_cast<uint32_t>(component) >= record.count) {
+        record.count = static_cast<uint32_t>(component) + 1;
+        m_directoryChanged = true;
+    }
+    return 0;
+}
+
+ErrorCode GIfile_File::IsEmpty(int32_t subfile, int32_t component, bool& empty)
+{
+    if (const GIfile_Array* cached = m_cache.Find(subfile, component)) {
+        empty = cached->IsEmpty();
+        return 0;
+    }
+    if (component < 0 || static_cast<uint32_t>(component) >= GetCount(subfile)) return GLOG_FAIL(6472);
+    Page* page = nullptr;
+    GIfile_IndexEntry* entry = nullptr;
+    GLOG_TRY(FindEntry(m_subfiles[static_cast<size_t>(subfile)], static_cast<uint32_t>(component), page, entry));
+    empty = entry == nullptr || entry->offset == 0;
+    return 0;
+}
+
+ErrorCode GIfile_File::DeleteSubfile(int32_t number)
+{
+    Subfile& subfile = m_subfiles[static_cast<size_t>(number)];
+    GLOG_TRY(ForEachEntry(subfile, [&](uint32_t, GIfile_IndexEntry& entry) -> ErrorCode {
+        Free(entry.offset, static_cast<uint32_t>(entry.allocated));
+        return 0;
+    }));
+    for (const Page& page : subfile.pages)
+        Free(page.offset, subfile.PageSize() * GIfile_IndexEntry::Size);
+    if (subfile.IsPaged()) Free(subfile.record.index, subfile.PageCount() * 4);
+    m_cache.DropSubfile(number);
+    subfile = {};
+    m_directoryChanged = true;
+    return 0;
+}
+
+ErrorCode GIfile_File::MoveSubfile(int32_t target, int32_t source)
+{
+    if (target == source) return 0;
+    GLOG_TRY(WriteBack()); // a full disk shows here, where nothing has moved yet
+    GLOG_TRY(DeleteSubfile(target));
+    m_cache.DropSubfile(source);
+    std::swap(m_subfiles[static_cast<size_t>(target)], m_subfiles[static_cast<size_t>(source)]);
+    return 0;
+}
+
+ErrorCode GIfile_File::HasCompressed(bool& has)
+{
+    GLOG_TRY(WriteBack());
+    has = false;
+    std::vector<uint8_t> type;
+    for (Subfile& subfile : m_subfiles)
+        GLOG_TRY(ForEachEntry(subfile, [&](uint32_t, GIfile_IndexEntry& entry) -> ErrorCode {
+            GLOG_TRY(ReadAt(entry.offset, 1, type));
+            has = has || (type[0] & GIFILE_BLOCK_COMPRESSED) != 0;
+            return 0;
+        }));
+    return 0;
+}
+
+ErrorCode GIfile_File::GetUnusedSize(int64_t& size, int64_t& unused)
+{
+    size = m_end;
+    int64_t used = FirstExtent;
+    for (Subfile& subfile : m_subfiles) {
+        GLOG_TRY(ForEachEntry(subfile, [&](uint32_t, GIfile_IndexEntry& entry) -> ErrorCode {
+            used += entry.stored;
+            return 0;
+        }));
+        used += int64_t{subfile.record.capacity} * GIfile_IndexEntry::Size;
+        if (subfile.IsPaged()) used += int64_t{subfile.PageCount()} * 4;
+    }
+    unused = std::max<int64_t>(size - used, 0);
+    return 0;
+}
+
+// ---- Making the file anew ----
+
+// Writes everything that can be reached, block by block as it stands, one behind the other. What is in memory must have
+// been written.
+ErrorCode GIfile_File::CopyTo(File& target)
+{
+    uint64_t end = FirstExtent;
+    const auto append = [&](std::span<const uint8_t> bytes, uint32_t& offset) -> ErrorCode {
+        if (end + bytes.size() > MostFileBytes) return GLOG_FAIL(5024);
+        GLOG_TRY(GNfile_WriteAt(target, end, bytes.size(), bytes.data()));
+        offset = static_cast<uint32_t>(end);
+        end += bytes.size();
+        return 0;
+    };
+
+    std::vector<uint8_t> head(FirstExtent);
+    GIfile_Header header;
+    header.version = m_header.version == 4 ? 4 : 2;
+    header.Write(head);
+    GLOG_TRY(GNfile_WriteAt(target, 0, head.size(), head.data()));
+    std::array<GIfile_SubfileRecord, GIFILE_SUBFILES> records;
+    for (size_t i = 0; i < records.size(); ++i) {
+        GIfile_SubfileRecord& record = records[i];
+        std::vector<GIfile_IndexEntry> entries;
+        GLOG_TRY(ForEachEntry(m_subfiles[i], [&](uint32_t component, GIfile_IndexEntry& entry) -> ErrorCode {
+            GLOG_TRY(ReadAt(entry.offset, static_cast<uint32_t>(entry.stored), m_block));
+            entries.resize(component + 1);
+            entries.back().stored = entry.stored;
+            entries.back().allocated = entry.stored;
+            return append(m_block, entries.back().offset);
+        }));
+        record.count = m_subfiles[i].record.count;
+        if (entries.empty()) continue;
+
+        const auto needed = static_cast<uint32_t>(entries.size());
+        const bool paged = needed > PageEntries;
+        record.capacity =
+            paged ? (needed + PageEntries - 1) / PageEntries * PageEntries : std::max(std::bit_ceil(needed), 2u);
+        entries.resize(record.capacity);
+        uint32_t index = 0;
+        GLOG_TRY(append(GIfile_WriteRecords<GIfile_IndexEntry>(entries), index));
+        record.index = index;
+        if (paged) {
+            std::vector<uint8_t> pages(record.capacity / PageEntries * 4);
+            for (uint32_t page = 0; page < record.capacity / PageEntries; ++page)
+                GIfile_Put(&pages[page * 4], index + page * PageBytes);
+            GLOG_TRY(append(pages, record.index));
+            record.flags = GIfile_SubfileRecord::Paged;
+        }
+    }
+    const auto directory = GIfile_WriteRecords<GIfile_SubfileRecord>(records);
+    return GNfile_WriteAt(target, header.directory, directory.size(), directory.data());
+}
+
+// Takes up the file of this path in place of the one that was closed.
+ErrorCode GIfile_File::Reopen(const std::string& path)
+{
+    m_extents.clear();
+    m_heldBack.clear();
+    m_headerChanged = m_directoryChanged = m_extentsChanged = false;
+    return Open(path, true, false);
+}
+
+ErrorCode GIfile_File::Compact(std::string_view target)
+{
+    GLOG_TRY(WriteBack());
+    if (!target.empty()) {
+        File copy;
+        if (const SystemError error = copy.CreateNew(target, File::Share::None))
+            return GLOG_FAIL(GNfile_ErrnoToCode(error));
+        ErrorCode code = CopyTo(copy);
+        if (code == 0)
+            if (const SystemError error = copy.Sync()) code = GNfile_ErrnoToCode(error);
+        const SystemError closed = copy.Close();
+        if (code == 0 && closed != 0) code = GNfile_ErrnoToCode(closed);
+        if (code != 0) (void)RemoveFile(target);
+        return code == 0 ? 0 : GLOG_FAIL(code);
+    }
+
+    const std::string path = m_file.Path();
+    ReplacingFile copy;
+    if (const SystemError error = copy.Open(path)) return GLOG_FAIL(GNfile_ErrnoToCode(error));
+    GLOG_TRY(CopyTo(copy.Out()));
+    GLOG_TRY(Flush());
+    (void)m_file.Close();
+    const SystemError replaced = copy.Commit();
+    GLOG_TRY(Reopen(path)); // the new file or, after a failure, the old one
+    return replaced == 0 ? 0 : GLOG_FAIL(GNfile_ErrnoToCode(replaced));
+}
+
+ErrorCode GIfile_File::Rename(std::string_view newPath)
+{
+    GLOG_TRY(Flush());
+    const std::string path = m_file.Path();
+    (void)m_file.Close();
+    const SystemError renamed = RenameFile(path, newPath);
+    GLOG_TRY(Reopen(renamed == 0 ? std::string(newPath) : path));
+    return renamed == 0 ? 0 : GLOG_FAIL(GNfile_ErrnoToCode(renamed));
+}
+
+// ---- The calls ----
+
+namespace {
+
+template <class Body>
+ErrorCode WithFile(GIfile_File* file, int32_t subfile, Body body,
+                   const GLog_Place& place = GLog_Place::current()) noexcept
+{
+    if (file == nullptr) return GLog_LogError(6471, place);
+    if (subfile < 0 || subfile >= GIFILE_SUBFILES) return GLog_LogError(6472, place);
+    return GLog_Guard(
+        [&]() -> ErrorCode {
+            std::unique_lock lock(file->section, std::defer_lock);
+            if (g_threadSafe) lock.lock();
+            const ErrorCode code = body();
+            return code == 0 ? 0 : GLog_LogError(code, place);
+        },
+        place);
+}
+
+template <class Body>
+ErrorCode WithWritableFile(GIfile_File* file, int32_t subfile, Body body,
+                           const GLog_Place& place = GLog_Place::current()) noexcept
+{
+    if (file != nullptr && file->IsReadOnly()) return GLog_LogError(6479, place);
+    return WithFile(file, subfile, std::move(body), place);
+}
+
+} // namespace
+
+void GIfile_Discarder::operator()(GIfile_File* file) const noexcept
+{
+    delete file;
+}
+
+ErrorCode GIfile_Create(std::string_view path, GIfile_FilePointer& file, bool exclusive)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        GIfile_FilePointer created(new GIfile_File(false));
+        GLOG_TRY(created->Create(path, exclusive));
+        file = std::move(created);
+        return 0;
+    });
+}
+
+ErrorCode GIfile_Open(std::string_view path, int32_t mode, GIfile_FilePointer& file, bool exclusive)
+{
+    file.reset();
+    return GLog_Guard([&]() -> ErrorCode {
+        GIfile_FilePointer opened(new GIfile_File((mode & GIFILE_READ_ONLY) != 0));
+        GLOG_TRY(opened->Open(path, (mode & GIFILE_ANY_VERSION) != 0, exclusive));
+        file = std::move(opened);
+        return 0;
+    });
+}
+
+ErrorCode GIfile_Close(GIfile_FilePointer& file)
+{
+    GLOG_TRY(WithFile(file.get(), 0, [&] { return file->Close(); }));
+    file.reset();
+    return 0;
+}
+
+void GIfile_Discard(GIfile_FilePointer& file)
+{
+    file.reset();
+}
+
+ErrorCode GIfile_Flush(GIfile_File* file)
+{
+    return WithFile(file, 0, [&] { return file->Flush(); });
+}
+
+ErrorCode GIfile_ReadComponent(GIfile_File* file, int32_t subfile, int32_t component, GIfile_Array& array)
+{
+    return WithFile(file, subfile, [&] { return file->Read(subfile, component, array); });
+}
+
+ErrorCode GIfile_WriteComponent(GIfile_File* file, int32_t subfile, int32_t component, const GIfile_Array& array)
+{
+    return WithWritableFile(file, subfile, [&] { return file->Write(subfile, component, array); });
+}
+
+ErrorCode GIfile_AddComponent(GIfile_File* file, int32_t subfile, int32_t& component, const GIfile_Array& array)
+{
+    if (file != nullptr && file->IsReadOnly()) return GLOG_FAIL(5005);
+    return WithFile(file, subfile, [&]() -> ErrorCode {
+        const auto number = static_cast<int32_t>(file->GetCount(subfile));
+        GLOG_TRY(file->Write(subfile, number, array));
+        component = number;
+        return 0;
+    });
+}
+
+ErrorCode GIfile_GetComponentCount(GIfile_File* file, int32_t subfile, int32_t& count)
+{
+    return WithFile(file, subfile, [&]() -> ErrorCode {
+        count = static_cast<int32_t>(file->GetCount(subfile));
+        return 0;
+    });
+}
+
+ErrorCode GIfile_ComponentExists(GIfile_File* file, int32_t subfile, int32_t component, bool& exists)
+{
+    return WithFile(file, subfile, [&]() -> ErrorCode {
+        exists = component >= 0 && static_cast<uint32_t>(component) < file->GetCount(subfile);
+        return 0;
+    });
+}
+
+ErrorCode GIfile_IsComponentEmpty(GIfile_File* file, int32_t subfile, int32_t component, bool& empty)
+{
+    return WithFile(file, subfile, [&] { return file->IsEmpty(subfile, component, empty); });
+}
+
+ErrorCode GIfile_DeleteSubfile(GIfile_File* file, int32_t subfile)
+{
+    return WithWritableFile(file, subfile, [&] { return file->DeleteSubfile(subfile); });
+}
+
+ErrorCode GIfile_MoveSubfile(GIfile_File* file, int32_t target, int32_t source)
+{
+    if (source < 0 || source >= GIFILE_SUBFILES) return GLOG_FAIL(6472);
+    return WithWritableFile(file, target, [&] { return file->MoveSubfile(target, source); });
+}
+
+ErrorCode GIfile_Compact(GIfile_File* file, std::string_view target)
+{
+    if (!target.empty()) return WithFile(file, 0, [&] { return file->Compact(target); });
+    return WithWritableFile(file, 0, [&] { return file->Compact(target); });
+}
+
+ErrorCode GIfile_Rename(GIfile_File* file, std::string_view path)
+{
+    return WithWritableFile(file, 0, [&] { return file->Rename(path); });
+}
+
+ErrorCode GIfile_GetUnusedSize(GIfile_File* file, int64_t& size, int64_t& unused)
+{
+    return WithFile(file, 0, [&] { return file->GetUnusedSize(size, unused); });
+}
+
+ErrorCode GIfile_TestFile(std::string_view path, bool& isContainer)
+{
+    isContainer = false;
+    return GLog_Guard([&]() -> ErrorCode {
+        File file;
+        if (const SystemError error = file.Open(path, File::Access::Read, File::Share::All))
+            return GLOG_FAIL(GNfile_ErrnoToCode(error));
+        file.Discard();
+        GIfile_File opened(true);
+        isContainer = opened.Open(path, false, false) == 0;
+        return 0;
+    });
+}
+
+ErrorCode GIfile_AllowsCompressed(GIfile_File* file, bool& allowed)
+{
+    return WithFile(file, 0, [&]() -> ErrorCode {
+        if (file->GetVersion() < 2 || file->GetVersion() > 4) return GLOG_FAIL(6476);
+        allowed = file->GetVersion() == 4;
+        return 0;
+    });
+}
+
+ErrorCode GIfile_SetAllowCompressed(GIfile_File* file, bool on)
+{
+    return WithWritableFile(file, 0, [&]() -> ErrorCode {
+        if (on == (file->GetVersion() == 4)) return 0;
+        if (!on) {
+            bool has = false;
+            GLOG_TRY(file->HasCompressed(has));
+            if (has) return GLOG_FAIL(6475);
+        }
+        file->SetVersion(on ? 4 : 2);
+        return 0;
+    });
+}
+
+ErrorCode GIfile_SetThreadSafe(bool on)
+{
+    if (!on && g_threadSafe) return GLOG_FAIL(5000);
+    g_threadSafe = on;
+    return 0;
+}
+
+ErrorCode GIfile_SetCacheSize(int32_t bytes)
+{
+    if (bytes > g_cacheBytes) {
+        g_cacheBytes = bytes;
+        g_cacheEntries = bytes / 10000;
+    }
+    return 0;
+}
