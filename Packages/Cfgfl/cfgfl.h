@@ -59,13 +59,15 @@ private:
         CString text;
     };
 
-    ErrorCode Start(const std::string& path, bool readOnly);
+    ErrorCode Start(const std::string& path, SystemError opened, bool readOnly);
     ErrorCode Load();
-    ErrorCode ReadLines(GLnfile_LineFile& file);
-    ErrorCode BeginChange(); // whether the contents may be changed now
-    ErrorCode FailAtBadLine() const;
-    ErrorCode FindLoaded(const CString& section, SectionedText::Section*& found);
-    ErrorCode FindSectionOf(const CString& section, SectionedText::Section*& found); // 5731 when it is missing
+    void Parse(std::string_view bytes);
+    ErrorCode Take(SectionedText::Entry entry);
+    static bool IsKeyLine(std::string_view line);
+    ErrorCode ReadOn() const;
+    ErrorCode Find(const CString& section, SectionedText::Section*& found);
+    ErrorCode FindExisting(const CString& section, SectionedText::Section*& found);
+    ErrorCode BeginChange();
     ErrorCode Write();
 
     std::string m_path;

@@ -26,6 +26,9 @@ public:
     ErrorCode FindNext(GFstat_FileStatus& status, bool& found);
 
 private:
+    bool Matches(const std::string& name) const;
+    static uint32_t AttributesOf(const std::string& name, const struct FileStatus& file);
+
     std::string m_folder;
     std::string m_pattern; // without the folder
     std::string m_extension;

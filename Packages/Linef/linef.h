@@ -37,8 +37,8 @@ void GLinef_Rewind(GLinef_File& file);
 // The next logical line; false at the end.
 bool GLinef_NextLine(GLinef_File& file, CString& line);
 
-// The block of comment lines (";") at the read position, joined by CR LF. Of a text of more than most characters the
-// rest stays unread. 6782 when there is no room at all.
+// The block of comment lines (";") at the read position, each with CR LF behind it; one that ends in "+" is joined to
+// the next. Of a text of more than most characters the rest stays unread. 6782 when there is no room at all.
 ErrorCode GLinef_ReadCommentText(GLinef_File& file, int32_t most, CString& text);
 
 // The index of the line's key in the list, -1 when there is none; the value starts behind the blanks after the "=".

@@ -22,6 +22,9 @@ public:
         CrLf
     };
 
+    // That of the first line.
+    static LineEnd LineEndOf(std::string_view text);
+
     GLnfile_LineFile() = default;
     // A file that is still open is written, closed and logged with 5770.
     ~GLnfile_LineFile() override;
@@ -53,6 +56,7 @@ private:
     ErrorCode FindLineEnd();
     ErrorCode Fill(bool& endOfFile);
     ErrorCode CheckOpen(bool writing) const;
+    void MoveTo(uint64_t position);
 
     File m_file;
     std::string m_path;

@@ -10,8 +10,9 @@
 // The product's settings file, TZV.INI: where it lies, and the preferences that are read from it at start-up. Other
 // packages read and write keys of their own in it (Platform/Base/settings.h with GPrefs_IniPath).
 
-extern std::string GPrefs_IniPath; // empty until GPrefs_Load finds the folder
-extern CString GPrefs_MainSection; // the section of the product's own keys; at most 31 characters
+extern std::string GPrefs_IniPath;               // empty until GPrefs_Load finds the folder
+extern const CString& GPrefs_MainSection;        // the section of the product's own keys
+void GPrefs_SetMainSection(const CString& name); // at most 31 characters of it
 
 // Red in the low byte, then green, then blue.
 using GPrefs_Color = uint32_t;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Include/array.h"
 #include "Platform/Base/error.h"
 #include "Platform/Base/text.h"
 
@@ -60,6 +61,10 @@ ErrorCode GStr_SplitFields(std::string_view text, char separator, std::vector<CS
 // count 0 and one empty element.
 void GStr_SplitToList(std::string_view text, char separator, GStr_Quotes quotes, std::vector<CString>& list,
                       int32_t& count);
+
+// Appends every field to the array. A field that the array refuses is lost and the others follow; the first refusal is
+// the answer.
+ErrorCode GStr_ForEachField(const CString& text, char separator, GArray_Array<CString>& fields);
 
 // Quotes a field for a comma-separated file when it holds a comma or a quote; 9346 when the result would be longer
 // than size - 1 characters.

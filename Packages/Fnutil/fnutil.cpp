@@ -1,0 +1,284 @@
+#include "Packages/Fnutil/fnutil.h"
+
+#include "Packages/Langm/langm.h"
+#include "Packages/Log/log.h"
+#include "Packages/Nfile/nfile.h"
+#include "Platform/Base/path.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t MOST_PATH = 260;
+constexpr size_t MOST_NAME = 256;
+constexpr std::string_view TEMPORARY_PREFIX = "~qv";
+// Names are varied with these, in this order.
+constexpr std::string_view VARIANTS = "1234567890ABCDEFGHIJKLMNOPQRSTUVWXYZ@#$%^_&";
+
+struct FileType
+{
+    int32_t type;
+    std::string_view extension;
+    uint32_t description;
+};
+
+constexpr FileType FILE_TYPES[] = {
+    {1, "qvt", 11590},  {2, "qvd", 11591},  {3, "qvx", 11592},  {4, "qvn", 11593},   {5, "qvu", 11594},
+    {6, "qvs", 11595},  {7, "qvq", 11596},  {8, "qvz", 11597},  {9, "qvp", 11613},   {10, "csv", 11598},
+    {11, "txt", 11599}, {12, "imx", 11600}, {13, "wks", 11601}, {14, "wk1", 11602},  {15, "dll", 11603},
+    {16, "tmp", 11604}, {17, "dbf", 11605}, {18, "tbl", 11606}, {19, "not", 11607},  {20, "tsd", 11608},
+    {21, "ini", 11609}, {22, "qv~", 11610}, {23, "def", 11611}, {24, "htm", 11612},  {24, "html", 11612},
+    {25, "sas", 11615}, {26, "sps", 11616}, {27, "exe", 11617}, {28, "xls", 11618},  {29, "js", 11619},
+    {30, "mif", 11620}, {31, "mid", 11621}, {32, "xml", 11622}, {33, "jpg", 11623},  {34, "png", 11624},
+    {35, "gif", 11625}, {36, "bmp", 11626}, {37, "map", 11627}, {38, "xmlv", 11628}, {39, "qvr", 11629},
+    {40, "prn", 11630},
+};
+constexpr uint32_t ALL_FILES = 11614;
+
+const FileType* OfType(int32_t type)
+{
+    const FileType* const found = std::ranges::find(FILE_TYPES, type, &FileType::type);
+    return found == std::end(FILE_TYPES) ? nullptr : found;
+}
+
+const FileType* OfExtension(std::string_view extension)
+{
+    const auto isIt = [=](const FileType& row) { return Ascii::EqualNoCase(row.extension, extension); };
+    const FileType* const found = std::ranges::find_if(FILE_TYPES, isIt);
+    return found == std::end(FILE_TYPES) ? nullptr : found;
+}
+
+// Where the "." of the extension stands in the path; npos without one.
+size_t ExtensionPoint(const std::string& path)
+{
+    const size_t point = path.rfind('.');
+    return point == path.npos || point <= Path::Folder(path).size() ? path.npos : point;
+}
+
+bool IsKept(char c)
+{
+    return VARIANTS.find(Ascii::ToUpper(c)) != VARIANTS.npos || c == '~' || c == '-';
+}
+
+// Varies the name from the character at `position` on until the path made of the three parts is free: its last
+// character first, then the last two, and so on.
+bool FindFree(const std::string& folder, std::string& name, const std::string& extension, size_t position)
+{
+    const std::string before = name;
+    for (size_t variant = 0;; ++variant) {
+        if (!FileExists(folder + name + extension)) return true;
+        if (position + 1 < name.size() && FindFree(folder, name, extension, position + 1)) return true;
+        if (variant == VARIANTS.size() || position >= name.size()) break;
+        name[position] = VARIANTS[variant];
+    }
+    name = before;
+    return false;
+}
+
+} // namespace
+
+ErrorCode GFnutil_GetDirectory(const std::string& path, std::string& folder)
+{
+    folder = Path::Folder(path);
+    return 0;
+}
+
+ErrorCode GFnutil_GetFileName(const std::string& path, std::string& name)
+{
+    name = Path::Name(path);
+    return 0;
+}
+
+ErrorCode GFnutil_GetBaseName(const std::string& path, std::string& name)
+{
+    const std::string_view fileName = Path::Name(path);
+    name = fileName.substr(0, fileName.rfind('.'));
+    return 0;
+}
+
+ErrorCode GFnutil_GetExtension(const std::string& path, std::string& extension)
+{
+    if (path.size() > MOST_PATH) return GLOG_FAIL(11591);
+    const size_t point = ExtensionPoint(path);
+    extension = point == path.npos ? std::string() : path.substr(point + 1);
+    return 0;
+}
+
+ErrorCode GFnutil_HasExtension(const std::string& path, bool& has)
+{
+    has = Path::Name(path).find('.') != std::string_view::npos;
+    return 0;
+}
+
+ErrorCode GFnutil_HasWildcards(const std::string& path, bool& has)
+{
+    const std::string_view name = Path::Name(path);
+    if (name.size() > MOST_NAME) return GLOG_FAIL(11591);
+    has = name.find_first_of("*?") != name.npos;
+    return 0;
+}
+
+ErrorCode GFnutil_StripDirectory(std::string& path, const std::string& folder)
+{
+    if (Ascii::EqualNoCase(Path::Folder(path), folder)) path = std::string(Path::Name(path));
+    return 0;
+}
+
+ErrorCode GFnutil_AddDefaultDirectory(std::string& path, const std::string& folder)
+{
+    if (Path::Folder(path).empty()) path = Path::Join(folder, path);
+    return 0;
+}
+
+ErrorCode GFnutil_JoinPath(const std::string& folder, const std::string& name, std::string& path)
+{
+    path = Path::Join(folder, name);
+    return 0;
+}
+
+ErrorCode GFnutil_AppendExtension(std::string& path, std::string_view extension)
+{
+    if (path.size() > MOST_PATH) return GLOG_FAIL(11591);
+    if (path.size() + 1 + extension.size() > MOST_PATH - 1) return GLOG_FAIL(11598);
+    (path += '.') += extension;
+    return 0;
+}
+
+ErrorCode GFnutil_ReplaceExtension(std::string& path, std::string_view extension)
+{
+    if (path.size() > MOST_PATH) return GLOG_FAIL(11591);
+    const std::string_view kept = std::string_view(path).substr(0, ExtensionPoint(path));
+    if (kept.size() + 1 + extension.size() > MOST_PATH + 1) return GLOG_FAIL(11598);
+    path = std::string(kept) + '.' + std::string(extension);
+    return 0;
+}
+
+ErrorCode GFnutil_GetTypeExtension(int32_t type, std::string& extension)
+{
+    const FileType* const found = OfType(type);
+    if (!found) return GLOG_FAIL(11590);
+    extension = found->extension;
+    return 0;
+}
+
+ErrorCode GFnutil_AddTypeExtension(std::string& path, int32_t type)
+{
+    std::string extension;
+    GLOG_TRY(GFnutil_GetTypeExtension(type, extension));
+    GLOG_TRY(GFnutil_AppendExtension(path, extension));
+    return 0;
+}
+
+ErrorCode GFnutil_SetTypeExtension(std::string& path, int32_t type)
+{
+    std::string extension;
+    GLOG_TRY(GFnutil_GetTypeExtension(type, extension));
+    GLOG_TRY(GFnutil_ReplaceExtension(path, extension));
+    return 0;
+}
+
+ErrorCode GFnutil_GetTypeOfExtension(std::string_view extension, int32_t& type, bool& found)
+{
+    const FileType* const row = OfExtension(extension);
+    type = row ? row->type : GFnutil_Text;
+    found = row != nullptr;
+    return found ? 0 : GLOG_FAIL(11592);
+}
+
+ErrorCode GFnutil_GetFileType(const std::string& path, int32_t& type)
+{
+    bool found = false;
+    GLOG_TRY(GFnutil_FindFileType(path, type, found));
+    return found ? 0 : GLOG_FAIL(11592);
+}
+
+ErrorCode GFnutil_FindFileType(const std::string& path, int32_t& type, bool& found)
+{
+    std::string extension;
+    GLOG_TRY(GFnutil_GetExtension(path, extension));
+    const FileType* const row = OfExtension(extension);
+    type = row ? row->type : GFnutil_Text;
+    found = row != nullptr;
+    return 0;
+}
+
+ErrorCode GFnutil_MakeTempFileName(std::string& path, int32_t type)
+{
+    std::string folder;
+    GLOG_TRY(GNfile_GetTempDirectory(folder));
+    GLOG_TRY(GFnutil_MakeTempFileName(path, type, folder));
+    return 0;
+}
+
+ErrorCode GFnutil_MakeTempFileName(std::string& path, int32_t type, const std::string& folder)
+{
+    std::string extension;
+    GLOG_TRY(GFnutil_GetTypeExtension(type, extension));
+    GLOG_TRY(GNfile_MakeTempName(path, folder, TEMPORARY_PREFIX, extension));
+    return 0;
+}
+
+ErrorCode GFnutil_ReplaceInvalidChars(std::string& name, char replacement)
+{
+    std::ranges::replace_if(
+        name, [](char c) { return !IsKept(c); }, replacement);
+    return 0;
+}
+
+ErrorCode GFnutil_MakeUniqueFileName(const std::string& path, std::string& unique)
+{
+    const std::string folder(Path::Folder(path));
+    const std::string extension = path.substr(std::min(ExtensionPoint(path), path.size()));
+    std::string name = path.substr(folder.size(), path.size() - folder.size() - extension.size());
+    GLOG_TRY(GFnutil_ReplaceInvalidChars(name, '_'));
+    while (!FindFree(folder, name, extension, 0)) {
+        if (name.size() >= MOST_NAME) return GLOG_FAIL(11596);
+        name += '1';
+    }
+    unique = folder + name + extension;
+    return 0;
+}
+
+ErrorCode GFnutil_FilterList::AddEntry(uint32_t descriptionId, std::string_view extension)
+{
+    CString description;
+    GLOG_TRY(GLangm_FormatString(descriptionId, description));
+    const std::string pattern = "*." + std::string(extension);
+    m_entries.push_back({CString::Formatted("%s (%s)", description, pattern), pattern});
+    return 0;
+}
+
+ErrorCode GFnutil_FilterList::AddType(int32_t type)
+{
+    const FileType* const found = OfType(type);
+    if (!found && type != GFnutil_AllFiles) return GLOG_FAIL(11590);
+    GLOG_TRY(found ? AddEntry(found->description, found->extension) : AddEntry(ALL_FILES, "*"));
+    return 0;
+}
+
+ErrorCode GFnutil_FilterList::FindType(int32_t type, int32_t& index, bool& found) const
+{
+    found = false;
+    for (size_t i = 0; i < m_entries.size(); ++i) {
+        int32_t entryType = 0;
+        GLOG_TRY(GetTypeAt(static_cast<int32_t>(i), entryType));
+        if (entryType != type && (entryType != GFnutil_AllFiles || found)) continue;
+        index = static_cast<int32_t>(i);
+        found = true;
+        if (entryType == type) break;
+    }
+    return 0;
+}
+
+ErrorCode GFnutil_FilterList::GetTypeAt(int32_t index, int32_t& type) const
+{
+    if (index < 0 || static_cast<size_t>(index) >= m_entries.size()) return GLOG_FAIL(11599);
+    const std::string_view extension = std::string_view(m_entries[static_cast<size_t>(index)].pattern).substr(2);
+    if (extension == "*") {
+        type = GFnutil_AllFiles;
+        return 0;
+    }
+    bool found = false;
+    GLOG_TRY(GFnutil_GetTypeOfExtension(extension, type, found));
+    return 0;
+}

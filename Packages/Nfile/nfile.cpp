@@ -1,0 +1,267 @@
+#include "Packages/Nfile/nfile.h"
+
+#include "Packages/Date/date.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Log/log.h"
+#include "Platform/Base/path.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <ctime>
+#include <vector>
+
+// The system's error number becomes a code, logged with the place of the caller.
+#define NFILE_TRY(call)                                                                                                \
+    do {                                                                                                               \
+        if (const SystemError nfileError_ = (call); nfileError_ != 0) [[unlikely]]                                     \
+            return GLOG_FAIL(GNfile_ErrnoToCode(nfileError_));                                                         \
+    } while (false)
+
+namespace {
+
+constexpr size_t COPY_PIECE = 64 * 1024;
+constexpr size_t MOST_PREFIX = 7;
+constexpr size_t MOST_EXTENSION = 3;
+
+// Files in a folder that all users share are closed to the others.
+bool IsTemporary(const std::string& path)
+{
+    std::string folder;
+    if (GNfile_GetTempDirectory(folder) != 0) return false;
+    return Path::Folder(Path::Full(path)) == Path::Full(folder) + '/';
+}
+
+ErrorCode Copy(File& from, File& to)
+{
+    std::vector<char> piece(COPY_PIECE);
+    for (size_t done = piece.size(); done == piece.size();) {
+        NFILE_TRY(from.Read(piece.data(), piece.size(), done));
+        NFILE_TRY(to.Write(piece.data(), done));
+    }
+    return 0;
+}
+
+ErrorCode TryToUpdate(const std::string& path, bool& canUpdate)
+{
+    File file;
+    canUpdate = file.Open(path, File::Access::Update, File::Share::Read) == 0;
+    if (canUpdate) NFILE_TRY(file.Close());
+    return 0;
+}
+
+} // namespace
+
+ErrorCode GNfile_ErrnoToCode(SystemError error)
+{
+    switch (error) {
+    case ENOENT:
+        return 6242;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+        return 6246;
+    case EEXIST:
+        return 5010;
+    case EXDEV:
+        return 6251;
+    case EINVAL:
+        return 6247;
+    case ENOSPC:
+    case EDQUOT:
+        return 5024;
+    default:
+        return GLangm_SetErrorMessage(6240, 6240, error);
+    }
+}
+
+ErrorCode GNfile_OpenRead(const std::string& path, File& file)
+{
+    NFILE_TRY(file.Open(path, File::Access::Read, File::Share::All));
+    return 0;
+}
+
+ErrorCode GNfile_OpenUpdate(const std::string& path, File& file, bool exclusive)
+{
+    NFILE_TRY(file.Open(path, File::Access::Update, exclusive ? File::Share::None : File::Share::Read));
+    return 0;
+}
+
+ErrorCode GNfile_CreateNew(const std::string& path, File& file)
+{
+    const SystemError error = file.CreateNew(path, File::Share::Read, IsTemporary(path));
+    if (error == 0) return 0;
+    if (error == EEXIST) return GLOG_FAIL(5010);
+    GLOG_FAIL(GNfile_ErrnoToCode(error)); // why it cannot be made
+    return GLOG_FAIL(5002);
+}
+
+ErrorCode GNfile_Create(const std::string& path, File& file)
+{
+    if (FileExists(path)) GLOG_TRY(GNfile_Delete(path));
+    GLOG_TRY(GNfile_CreateNew(path, file));
+    return 0;
+}
+
+ErrorCode GNfile_Close(File& file)
+{
+    if (!file.IsOpen()) return GLOG_FAIL(6242);
+    NFILE_TRY(file.Close());
+    return 0;
+}
+
+ErrorCode GNfile_ReadAt(File& file, uint64_t offset, size_t count, void* buffer)
+{
+    if (count == 0) return 0;
+    size_t done = 0;
+    file.Seek(offset);
+    NFILE_TRY(file.Read(buffer, count, done));
+    return done == count ? 0 : GLOG_FAIL(5013);
+}
+
+ErrorCode GNfile_WriteAt(File& file, uint64_t offset, size_t count, const void* data)
+{
+    file.Seek(offset);
+    if (const SystemError error = file.Write(data, count); error != 0) {
+        GLOG_FAIL(GNfile_ErrnoToCode(error));
+        return GLOG_FAIL(5005);
+    }
+    return 0;
+}
+
+ErrorCode GNfile_AppendBuffer(File& file, size_t count, const void* data)
+{
+    uint64_t length = 0;
+    NFILE_TRY(file.GetLength(length));
+    file.Seek(length);
+    NFILE_TRY(file.Write(data, count));
+    return 0;
+}
+
+ErrorCode GNfile_AppendString(File& file, std::string_view text)
+{
+    GLOG_TRY(GNfile_AppendBuffer(file, text.size(), text.data()));
+    return 0;
+}
+
+ErrorCode GNfile_GetLength(const File& file, uint32_t& length)
+{
+    uint64_t whole = 0;
+    NFILE_TRY(file.GetLength(whole));
+    if (whole > UINT32_MAX) return GLOG_FAIL(6240);
+    length = static_cast<uint32_t>(whole);
+    return 0;
+}
+
+ErrorCode GNfile_Exists(const std::string& path, bool& exists)
+{
+    exists = FileExists(path);
+    return 0;
+}
+
+ErrorCode GNfile_IsDirectory(const std::string& path, bool& isDirectory)
+{
+    FileStatus status;
+    isDirectory = GetFileStatus(path, status) == 0 && status.isFolder;
+    return 0;
+}
+
+ErrorCode GNfile_MakeFullPath(std::string& path, bool trailingSeparator)
+{
+    if (path.empty()) return 0;
+    std::string full = Path::Full(path);
+    if (full.empty()) return GLOG_FAIL(6244);
+    if (trailingSeparator && full.back() != '/') full += '/';
+    path = std::move(full);
+    return 0;
+}
+
+ErrorCode GNfile_GetModifyTime(const std::string& path, GDate_Date& date)
+{
+    FileStatus status;
+    if (GetFileStatus(path, status) != 0) return GLOG_FAIL(5000);
+    GLOG_TRY(date.SetFromTime(static_cast<std::time_t>(status.modified), false));
+    return 0;
+}
+
+ErrorCode GNfile_GetSize(const std::string& path, uint32_t& size)
+{
+    FileStatus status;
+    if (GetFileStatus(path, status) != 0 || status.size > UINT32_MAX) return GLOG_FAIL(5000);
+    size = static_cast<uint32_t>(status.size);
+    return 0;
+}
+
+ErrorCode GNfile_CanWrite(const std::string& path, bool& canWrite)
+{
+    if (FileExists(path)) {
+        GLOG_TRY(TryToUpdate(path, canWrite));
+        return 0;
+    }
+    File file;
+    canWrite = file.CreateNew(path, File::Share::Read) == 0;
+    if (!canWrite) return 0;
+    NFILE_TRY(file.Close());
+    NFILE_TRY(RemoveFile(path));
+    return 0;
+}
+
+ErrorCode GNfile_CanUpdateExisting(const std::string& path, bool& canUpdate)
+{
+    if (!FileExists(path)) return GLOG_FAIL(6242);
+    GLOG_TRY(TryToUpdate(path, canUpdate));
+    return 0;
+}
+
+ErrorCode GNfile_Delete(const std::string& path)
+{
+    NFILE_TRY(RemoveFile(path));
+    return 0;
+}
+
+ErrorCode GNfile_Rename(const std::string& from, const std::string& to)
+{
+    NFILE_TRY(RenameFile(from, to));
+    return 0;
+}
+
+ErrorCode GNfile_CopyFile(const std::string& from, const std::string& to)
+{
+    File source;
+    ReplacingFile copy;
+    GLOG_TRY(GNfile_OpenRead(from, source));
+    NFILE_TRY(copy.Open(to));
+    GLOG_TRY(Copy(source, copy.Out()));
+    GLOG_TRY(GNfile_Close(source)); // a file that is copied onto itself could not be replaced else
+    NFILE_TRY(copy.Commit());
+    return 0;
+}
+
+ErrorCode GNfile_GetTempDirectory(std::string& folder, const char* variable)
+{
+    folder = Path::TemporaryFolder();
+    for (const char* const name : {variable, "TEMP", "TMP"})
+        if (const char* const value = std::getenv(name); value && *value) {
+            folder = value;
+            break;
+        }
+    return 0;
+}
+
+ErrorCode GNfile_MakeTempName(std::string& path, const std::string& folder, std::string_view prefix,
+                              std::string_view extension)
+{
+    if (extension.size() > MOST_EXTENSION) return GLOG_FAIL(6249);
+    if (prefix.size() > MOST_PREFIX) return GLOG_FAIL(6245);
+    uint64_t count = 1; // of names with at most 8 characters in front of the extension
+    for (size_t i = prefix.size(); i < 8; ++i)
+        count *= 10;
+    const uint64_t start = static_cast<uint64_t>(std::clock());
+    for (uint64_t i = 0; i < count; ++i) {
+        const std::string number = std::to_string((start + i) % count);
+        std::string candidate = Path::Join(folder, std::string(prefix) + number + '.' + std::string(extension));
+        if (FileExists(candidate)) continue;
+        path = std::move(candidate);
+        return 0;
+    }
+    return GLOG_FAIL(5000);
+}

@@ -1,0 +1,251 @@
+#include "Packages/Prefs/prefs.h"
+
+#include "Packages/Env/env.h"
+#include "Packages/Errmsg/errmsg.h"
+#include "Packages/Fnutil/fnutil.h"
+#include "Packages/Log/log.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Registry/registry.h"
+#include "Packages/Str/str.h"
+#include "Platform/Base/path.h"
+#include "Platform/Base/settings.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr const char* FILE_NAME = "TZV.INI";
+constexpr std::string_view PREFERENCES = "UserPreferences";
+constexpr std::string_view BACKGROUNDS = "Backgrounds";
+constexpr int MOST_SECTION_NAME = 31;
+constexpr int32_t MOST_BAR_WIDTH = 250;
+constexpr int PROFILE_NAME_LENGTH = 8;
+
+CString g_mainSection = "Ovalix";
+CString g_productSection;
+
+CString Preference(std::string_view key, std::string_view defaultValue)
+{
+    return Settings::Get(GPrefs_IniPath, PREFERENCES, key, defaultValue);
+}
+
+// "True" by its first letter; some keys ask for the whole word.
+bool IsTrue(const CString& value)
+{
+    return !value.IsEmpty() && Ascii::ToUpper(value[0]) == 'T';
+}
+
+bool Flag(std::string_view key, std::string_view defaultValue)
+{
+    return IsTrue(Preference(key, defaultValue));
+}
+
+bool Is(std::string_view key, std::string_view defaultValue, std::string_view word)
+{
+    return Preference(key, defaultValue).CompareNoCase(word) == 0;
+}
+
+int32_t Number(std::string_view key, int32_t defaultValue)
+{
+    return Settings::GetInt(GPrefs_IniPath, PREFERENCES, key, defaultValue);
+}
+
+// "254,224,136": red, green and blue. Anything but three numbers gives the default.
+GPrefs_Color Color(std::string_view key, std::string_view defaultValue)
+{
+    std::vector<CString> parts;
+    GStr_SplitFields(Settings::Get(GPrefs_IniPath, BACKGROUNDS, key, defaultValue), ',', parts);
+    if (parts.size() != 3) GStr_SplitFields(defaultValue, ',', parts);
+    GPrefs_Color color = 0;
+    for (int i = 0; i < 3; ++i)
+        color |= (static_cast<uint32_t>(std::atoi(parts[static_cast<size_t>(i)].c_str())) & 0xFF) << (8 * i);
+    return color;
+}
+
+bool WhiteText(std::string_view key)
+{
+    return IsTrue(Settings::Get(GPrefs_IniPath, BACKGROUNDS, key, "False"));
+}
+
+char Separator(std::string_view key, char defaultValue)
+{
+    const CString value = Settings::GetRegional(key, {&defaultValue, 1});
+    return value.IsEmpty() ? defaultValue : value[0];
+}
+
+// The folder that the system's settings name for the file, else the user's own.
+ErrorCode FindFolder(std::string& folder, CString& message)
+{
+    GRegistry_Key key;
+    key.SetRoot(GRegistry_Key::Root::LocalMachine);
+    folder = Path::SettingsFolder();
+    if (key.SetSubKey("Software\\Tabrix Zelvo") != 0) return 0;
+    CString named;
+    if (key.GetString("TZVINI", named) != 0)
+        message = GEnv_GetMessageProvider().GetText(GErrmsg_Message::SettingsKeyMissing, FILE_NAME);
+    folder = named.Bytes();
+    return 0;
+}
+
+ErrorCode FindFile(CString& message)
+{
+    std::string folder;
+    bool isFolder = false;
+    GLOG_TRY(FindFolder(folder, message));
+    GLOG_TRY(GNfile_IsDirectory(folder, isFolder));
+    if (isFolder)
+        GPrefs_IniPath = Path::Join(folder, FILE_NAME);
+    else if (message.IsEmpty())
+        message =
+            GEnv_GetMessageProvider().GetText(GErrmsg_Message::SettingsFolderMissing, Path::Shown(folder), FILE_NAME);
+    return 0;
+}
+
+void LoadSeparators(GPrefs_Preferences& preferences)
+{
+    preferences.decimalSeparator = Separator("sDecimal", '.');
+    preferences.thousandsSeparator = Separator("sThousand", ',');
+    preferences.localSeparators = preferences.decimalSeparator != '.' || preferences.thousandsSeparator != ',';
+}
+
+void LoadBackgrounds(GPrefs_Preferences& preferences)
+{
+    preferences.rowDimensionColor = Color("RowDimensionColor", "254,224,136");
+    preferences.rowDimensionText = WhiteText("RowDimensionText");
+    preferences.columnDimensionColor = Color("ColumnDimensionColor", "172,203,224");
+    preferences.columnDimensionText = WhiteText("ColumnDimensionText");
+    preferences.dimensionBarColor = Color("DimensionBarColor", "192,192,192");
+    preferences.dimensionBarText = WhiteText("DimensionBarText");
+    preferences.selectionColor = Color("Selection", "0,0,0");
+    preferences.selectedText = WhiteText("SelectedText") || preferences.selectionColor == 0; // else black on black
+}
+
+void LoadPreferences(GPrefs_Preferences& preferences)
+{
+    preferences.autoTile = Is("AutoTile", "False", "True");
+    preferences.timeseriesDown = !Is("TimeseriesOrientation", "Across", "Across");
+    preferences.categoriesOff = !Is("CategoriesOnLoading", "True", "True");
+    preferences.cursorDown = Is("CursorMovement", "Right", "Down");
+    preferences.zeroTreatment = Number("ZeroTreatment", 0);
+    preferences.sortQvx = Flag("SortQVX", "True");
+    preferences.reportErrors = Flag("ReportErrors", "False");
+    preferences.displayTitle = Flag("DisplayTitle", "True");
+    preferences.forceRebuild = Flag("ForceRebuild", "False");
+    preferences.saveAsCharset = Ascii::ToUpper(Preference("SaveAsCharset", "OEM").c_str()[0]) == 'A' ? 0 : 255;
+    preferences.kestraneBarWidth = std::clamp(Number("KestraneBarWidth", 140), 0, MOST_BAR_WIDTH);
+    preferences.connectionTimeout = Number("ConnectionTimeout", 20);
+    preferences.saveSummaryAsHtml = Flag("SaveSummaryAsHTML", "False");
+    preferences.showHtmlWarning = Flag("ShowHTMLWarning", "True");
+}
+
+} // namespace
+
+std::string GPrefs_IniPath;
+const CString& GPrefs_MainSection = g_mainSection;
+GPrefs_Preferences GPrefs_UserPreferences;
+
+void GPrefs_SetMainSection(const CString& name)
+{
+    g_mainSection = name.Left(MOST_SECTION_NAME);
+}
+
+ErrorCode GPrefs_Load(CString& message)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        message.Empty();
+        GLOG_TRY(FindFile(message));
+        LoadSeparators(GPrefs_UserPreferences);
+        LoadBackgrounds(GPrefs_UserPreferences);
+        LoadPreferences(GPrefs_UserPreferences);
+        GPrefs_UserPreferences.loadComplete = true;
+        return 0;
+    });
+}
+
+ErrorCode GPrefs_GetCursorMovement(bool& down)
+{
+    down = GPrefs_UserPreferences.cursorDown;
+    return 0;
+}
+
+ErrorCode GPrefs_GetSortQvx(bool& sort)
+{
+    sort = GPrefs_UserPreferences.sortQvx;
+    return 0;
+}
+
+ErrorCode GPrefs_GetDisplayTitle(bool& displayTitle)
+{
+    displayTitle = Flag("DisplayTitle", "True");
+    return 0;
+}
+
+ErrorCode GPrefs_IsTimeseriesDown(bool& down)
+{
+    const CString orientation = Preference("TimeseriesOrientation", "Across");
+    down = !orientation.IsEmpty() && orientation.CompareNoCase("Across") != 0;
+    return 0;
+}
+
+ErrorCode GPrefs_GetWriteProtect41(bool& writeProtect)
+{
+    writeProtect = Flag("WriteProtect41", "False");
+    return 0;
+}
+
+ErrorCode GPrefs_GetLanguage(GLang_ID& language)
+{
+    const CString code = Preference("Language", "");
+    language = GLANG_ENGLISH;
+    if (!code.IsEmpty()) GLOG_TRY(GLang_GetIdFromCode(code, language));
+    return 0;
+}
+
+ErrorCode GPrefs_SetLanguage(GLang_ID language)
+{
+    CString code;
+    GLOG_TRY(GLang_GetCode(language, code));
+    Settings::Set(GPrefs_IniPath, PREFERENCES, "Language", code);
+    return 0;
+}
+
+ErrorCode GPrefs_GetProfilePath(const CString& tableName, std::string& path)
+{
+    path = Settings::Get(GPrefs_IniPath, "Profiles", tableName).Bytes();
+    if (!path.empty()) return 0;
+    CString name = tableName;
+    GStr_KeepNameChars(name);
+    std::string fileName = name.Left(PROFILE_NAME_LENGTH).Bytes();
+    GLOG_TRY(GFnutil_AddTypeExtension(fileName, GFnutil_DimensionProfile));
+
+    std::string folder;
+    bool canWrite = false;
+    GLOG_TRY(GEnv_GetModuleDirectory(folder));
+    GLOG_TRY(GFnutil_MakeUniqueFileName(folder + fileName, path));
+    GLOG_TRY(GNfile_CanWrite(path, canWrite));
+    // A program that is installed for all users keeps nothing beside itself.
+    if (!canWrite) GLOG_TRY(GFnutil_MakeUniqueFileName(Path::Join(Path::SettingsFolder(), fileName), path));
+    return 0;
+}
+
+void GPrefs_Product::CopyFromGlobal()
+{
+    m_section = g_productSection;
+}
+
+void GPrefs_Product::CopyToGlobal() const
+{
+    g_productSection = m_section;
+}
+
+void GPrefs_Product::GetCellInfo(std::string& path, bool& found) const
+{
+    const CString value = Settings::Get(GPrefs_IniPath, m_section, "CellInfo");
+    found = !value.IsEmpty();
+    if (found) path = value.Bytes();
+}
+
+void GPrefs_Product::GetCellInfoUserData(CString& data) const
+{
+    data = Settings::Get(GPrefs_IniPath, m_section, "CellInfoUserData");
+}
