@@ -147,27 +147,25 @@ private:
     {
         const uint64_t capacity = RoundCapacity(count);
         if (capacity > UINT32_MAX) return GLOG_FAIL(5001);
-        if (capacity != m_slots.size()) {
-            GLOG_TRY(AllocateBuffer(capacity));
-            this->m_count = static_cast<uint32_t>(std::min<uint64_t>(count, this->m_count));
-            m_slots.resize(this->m_count); // the spare slots let go of what they held
-            m_slots.resize(capacity);
-            if (capacity < m_slots.capacity() / 4) m_slots.shrink_to_fit();
-        }
+        if (capacity != m_slots.size())
+            GLOG_TRY(AllocateBuffer(capacity, static_cast<uint32_t>(std::min<uint64_t>(count, this->m_count))));
         this->m_count = static_cast<uint32_t>(count);
         return ERROR_NONE;
     }
 
-    // Memory for so many slots: the only step of an edit that can fail, and it comes first.
-    ErrorCode AllocateBuffer(size_t capacity)
+    // A buffer of so many slots in which only the first elements stay.
+    ErrorCode AllocateBuffer(size_t capacity, uint32_t kept)
     {
         static_assert(!std::is_same_v<T, bool>, "bits live in a GBitvec_BitVector");
-        static_assert(std::is_nothrow_default_constructible_v<T> && std::is_nothrow_move_constructible_v<T> &&
-                          std::is_nothrow_move_assignable_v<T>,
-                      "elements are made empty and moved without failing");
-        if (capacity <= m_slots.capacity()) return ERROR_NONE;
+        static_assert(std::is_nothrow_move_constructible_v<T> && std::is_nothrow_move_assignable_v<T>,
+                      "elements must move without failing");
         return GLog_Guard([&]() -> ErrorCode {
-            m_slots.reserve(std::max(capacity, 2 * m_slots.capacity()));
+            // Only this can fail, so it comes first.
+            if (capacity > m_slots.capacity()) m_slots.reserve(std::max(capacity, 2 * m_slots.capacity()));
+            this->m_count = kept;
+            m_slots.resize(kept); // the spare slots let go of what they held
+            m_slots.resize(capacity);
+            if (capacity < m_slots.capacity() / 4) m_slots.shrink_to_fit();
             return ERROR_NONE;
         });
     }

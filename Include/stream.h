@@ -33,7 +33,7 @@ public:
         std::iostream* output = nullptr;
         GLOG_TRY(RequireStream(output));
         return GLog_Guard([&]() -> ErrorCode {
-            if (input.fail()) return GLOG_FAIL(5021);
+            if (input.fail() && !input.eof()) return GLOG_FAIL(5021); // one that was read to its end is fine
             input.clear();
             input.rdbuf()->pubseekpos(0, std::ios::in);
             output->clear();
