@@ -1,0 +1,371 @@
+#include "Packages/Focal/extrbuf.h"
+#include "Packages/Focal/focal_p.h"
+
+namespace {
+
+constexpr int32_t MostDescription = 50;
+
+// Extracts are for one thread: the calls take no lock.
+template <class Body>
+ErrorCode Call(GFocal_Handle handle, Body&& body, const GLog_Place& place = GLog_Place::current())
+{
+    if (PFocal_TheEngine().threadSafe) return GLog_LogError(5683, place);
+    return PFocal_Call(handle, GFocal_LockMode::None, std::forward<Body>(body), place);
+}
+
+template <class Body>
+ErrorCode CallExtract(GFocal_Handle handle, Body&& body, const GLog_Place& place = GLog_Place::current())
+{
+    return Call(
+        handle,
+        [&](PFocal_Table& table) -> ErrorCode {
+            GFocal_ExtractInfo* extract = nullptr;
+            GLOG_TRY(table.GetExtractRecord(extract));
+            return body(table, *extract);
+        },
+        place);
+}
+
+bool IsNumeric(const PFocal_Table& table)
+{
+    return table.HasFlag(PFOCAL_CODED_EXTRACT) && table.HasFlag(PFOCAL_NUMERIC_EXTRACT);
+}
+
+int32_t BitsForCodes(uint32_t codeCount)
+{
+    return codeCount <= 2       ? 1
+           : codeCount <= 4     ? 2
+           : codeCount <= 16    ? 4
+           : codeCount <= 256   ? 8
+           : codeCount <= 65536 ? 16
+                                : 32;
+}
+
+ErrorCode Create(GFocal_Handle handle, bool missingValues, GFocal_ExtractKind kind, const GFocal_ExtractInfo& extract)
+{
+    return Call(handle, [&](PFocal_Table& table) -> ErrorCode {
+        if (table.HasFlag(PFOCAL_CODED_EXTRACT)) return GLOG_FAIL(5644);
+        table.extract = extract;
+        table.extract.writable = true;
+        table.extract.numberKind = 32;
+        table.SetFlag(PFOCAL_CODED_EXTRACT, true);
+        if (kind == GFocal_ExtractKind::Numeric) table.SetFlag(PFOCAL_NUMERIC_EXTRACT, true);
+        if (missingValues) table.information.missingMode |= PFOCAL_KEEP_MISSING;
+        table.changed = true;
+        GLOG_TRY(table.WriteExtractRecord());
+        return extract.codeStorage == GFocal_CodeStorage::Packed ? table.OpenExtractBuffers() : 0;
+    });
+}
+
+// The cursor of the codes, standing on a record or at the end.
+ErrorCode FindCodes(PFocal_Table& table, PFocal_CodedExtractBuffer*& codes)
+{
+    if (table.extract.writingCodes) return GLOG_FAIL(5673);
+    if (!table.codeBuffer) return GLOG_FAIL(5650);
+    codes = table.codeBuffer.get();
+    return 0;
+}
+
+ErrorCode FindFlags(PFocal_Table& table, PFocal_CodedExtractBuffer*& codes)
+{
+    if (!table.codeBuffer) return GLOG_FAIL(5650);
+    GLOG_TRY(FindCodes(table, codes));
+    return table.extract.bitsPerCode != 1 ? GLOG_FAIL(5646) : 0;
+}
+
+ErrorCode FindNumbers(PFocal_Table& table, PFocal_NumericExtractBuffer*& numbers)
+{
+    if (!IsNumeric(table)) return GLOG_FAIL(5638);
+    if (table.extract.writingNumbers) return GLOG_FAIL(5673);
+    if (!table.numberBuffer) return GLOG_FAIL(5650);
+    numbers = table.numberBuffer.get();
+    return 0;
+}
+
+} // namespace
+
+// What the table does with its extract.
+
+ErrorCode PFocal_Table::WriteExtractRecord()
+{
+    if (!HasFlag(PFOCAL_CODED_EXTRACT)) return 0;
+    const bool numeric = IsNumeric(*this);
+    GIfile_Array record;
+    GLOG_TRY(
+        GIfile_AllocArray(record, 1, 1, numeric ? PFocal_ExtractRecord::NumericSize : PFocal_ExtractRecord::CodedSize));
+    PFocal_ExtractRecord{extract}.Write(record.EditBytes(), numeric);
+    return GIfile_WriteComponent(file.get(), PFOCAL_EXTRACT_CODES, 0, record);
+}
+
+ErrorCode PFocal_Table::ReadExtractRecord()
+{
+    if (!HasFlag(PFOCAL_CODED_EXTRACT)) return 0;
+    const bool numeric = IsNumeric(*this);
+    GIfile_Array component;
+    GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_EXTRACT_CODES, 0, component));
+    PFocal_ExtractRecord record;
+    GLOG_TRY(record.Read(component.Bytes(), numeric));
+    if (numeric && record.info.numberStorage != 1) return GLOG_FAIL(5000);
+    extract = record.info;
+    extract.writingCodes = extract.writingNumbers = false;
+    // One that was never written can still be.
+    extract.writable =
+        extract.bitsPerCode == 0 && extract.codeStorage == GFocal_CodeStorage::Undecided && extract.recordCount == 0;
+    return OpenExtractBuffers();
+}
+
+ErrorCode PFocal_Table::OpenExtractBuffers()
+{
+    if (!codeBuffer) {
+        auto codes = std::make_shared<PFocal_CodedExtractBuffer>(*this);
+        GLOG_TRY(codes->Rewind());
+        codeBuffer = std::move(codes);
+    }
+    if (IsNumeric(*this) && !numberBuffer) {
+        auto numbers = std::make_shared<PFocal_NumericExtractBuffer>(*this);
+        GLOG_TRY(numbers->Rewind());
+        numberBuffer = std::move(numbers);
+    }
+    return 0;
+}
+
+ErrorCode PFocal_Table::CloseExtractBuffers(bool save)
+{
+    const ErrorCode code = save && codeBuffer ? codeBuffer->Flush() : 0;
+    codeBuffer = nullptr;
+    numberBuffer = nullptr;
+    return code == 0 ? 0 : GLOG_FAIL(code);
+}
+
+// Making and describing an extract.
+
+ErrorCode GFocal_CreateExtract(GFocal_Handle table, bool missingValues, GFocal_ExtractKind kind, bool packed)
+{
+    GFocal_ExtractInfo extract;
+    if (packed) extract.codeStorage = GFocal_CodeStorage::Packed;
+    return Create(table, missingValues, kind, extract);
+}
+
+ErrorCode GFocal_CreateCodedExtract(GFocal_Handle table, bool missingValues, GFocal_ExtractKind kind,
+                                    uint32_t codeCount)
+{
+    GFocal_ExtractInfo extract;
+    extract.codeStorage = GFocal_CodeStorage::Packed;
+    extract.bitsPerCode = BitsForCodes(codeCount);
+    return Create(table, missingValues, kind, extract);
+}
+
+ErrorCode GFocal_IsCodedExtract(GFocal_Handle handle, bool& coded)
+{
+    return Call(handle, [&](PFocal_Table& table) -> ErrorCode {
+        coded = table.HasFlag(PFOCAL_CODED_EXTRACT);
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetExtractInfo(GFocal_Handle handle, GFocal_ExtractInfo& info)
+{
+    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+        info = extract;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetExtractKind(GFocal_Handle handle, GFocal_ExtractKind& kind)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+        kind = IsNumeric(table) ? GFocal_ExtractKind::Numeric : GFocal_ExtractKind::Coded;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetExtractCoding(GFocal_Handle handle, bool& undecided, bool& packed)
+{
+    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+        undecided =
+            extract.codeStorage != GFocal_CodeStorage::Packed && extract.codeStorage != GFocal_CodeStorage::RunLength;
+        if (!undecided) packed = extract.codeStorage == GFocal_CodeStorage::Packed;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetExtractRecordCount(GFocal_Handle handle, int32_t& count)
+{
+    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+        count = extract.recordCount;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetExtractSerialId(GFocal_Handle handle, int32_t& id)
+{
+    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+        id = extract.serialId;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetExtractProcessId(GFocal_Handle handle, int32_t& id)
+{
+    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+        id = extract.processId;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetExtractMinimum(GFocal_Handle handle, double& minimum)
+{
+    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+        minimum = extract.minimum;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_SetExtractSerialId(GFocal_Handle handle, int32_t id)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+        extract.serialId = id;
+        table.changed = true;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_SetExtractProcessId(GFocal_Handle handle, int32_t id)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+        extract.processId = id;
+        table.changed = true;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_SetExtractDescription(GFocal_Handle handle, const CString& text)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+        if (text.GetLength() > MostDescription) return GLOG_FAIL(5000);
+        GLOG_TRY(table.CheckDimension(0));
+        table.dimensions[0].languages[0].description = text;
+        table.changed = true;
+        return 0;
+    });
+}
+
+// The record cursor.
+
+ErrorCode GFocal_RewindCodedExtract(GFocal_Handle handle, bool& empty)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+        if (extract.writingCodes) return GLOG_FAIL(5673);
+        if (!table.codeBuffer) table.codeBuffer = std::make_shared<PFocal_CodedExtractBuffer>(table);
+        GLOG_TRY(table.codeBuffer->Rewind());
+        empty = extract.recordCount == 0;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_SkipExtractRecord(GFocal_Handle handle, bool& more)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+        PFocal_CodedExtractBuffer* codes = nullptr;
+        GLOG_TRY(FindCodes(table, codes));
+        GLOG_TRY(codes->Skip());
+        more = codes->HasRecord();
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetExtractCode(GFocal_Handle handle, bool& flag)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+        PFocal_CodedExtractBuffer* codes = nullptr;
+        GLOG_TRY(FindFlags(table, codes));
+        if (!codes->HasRecord()) return GLOG_FAIL(5648);
+        flag = codes->GetCode() != 0;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_ReadExtractCode(GFocal_Handle handle, bool& flag)
+{
+    bool more = false;
+    GLOG_TRY(GFocal_NextExtractCode(handle, more, flag));
+    return more ? 0 : GLOG_FAIL(5648);
+}
+
+ErrorCode GFocal_NextExtractCode(GFocal_Handle handle, bool& more, bool& flag)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+        PFocal_CodedExtractBuffer* codes = nullptr;
+        GLOG_TRY(FindFlags(table, codes));
+        more = codes->HasRecord();
+        if (!more) return 0;
+        flag = codes->GetCode() != 0;
+        return codes->Skip();
+    });
+}
+
+ErrorCode GFocal_ReadExtractCodes(GFocal_Handle handle, uint32_t& code)
+{
+    bool more = false;
+    GLOG_TRY(GFocal_NextExtractCodes(handle, more, code));
+    return more ? 0 : GLOG_FAIL(5648);
+}
+
+ErrorCode GFocal_NextExtractCodes(GFocal_Handle handle, bool& more, uint32_t& code)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+        PFocal_CodedExtractBuffer* codes = nullptr;
+        GLOG_TRY(FindCodes(table, codes));
+        more = codes->HasRecord();
+        if (!more) return 0;
+        code = codes->GetCode();
+        return codes->Skip();
+    });
+}
+
+ErrorCode GFocal_RewindNumericExtract(GFocal_Handle handle, bool& empty)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+        if (!IsNumeric(table)) return GLOG_FAIL(5638);
+        if (extract.writingNumbers) return GLOG_FAIL(5673);
+        if (!table.numberBuffer) table.numberBuffer = std::make_shared<PFocal_NumericExtractBuffer>(table);
+        GLOG_TRY(table.numberBuffer->Rewind());
+        empty = extract.recordCount == 0;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_ReadExtractNumber(GFocal_Handle handle, double& value, bool& missing)
+{
+    bool more = false;
+    GLOG_TRY(GFocal_NextExtractNumber(handle, more, value, missing));
+    return more ? 0 : GLOG_FAIL(5648);
+}
+
+ErrorCode GFocal_NextExtractNumber(GFocal_Handle handle, bool& more, double& value, bool& missing)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+        PFocal_NumericExtractBuffer* numbers = nullptr;
+        GLOG_TRY(FindNumbers(table, numbers));
+        more = numbers->HasRecord();
+        if (!more) return 0;
+        value = numbers->GetValue();
+        missing = extract.minimum - 0.00001 > value;
+        return numbers->Skip();
+    });
+}
+
+ErrorCode GFocal_WriteExtractCode(GFocal_Handle handle, uint8_t code)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+        if (!extract.writable) return GLOG_FAIL(5000);
+        if (extract.writingCodes) return GLOG_FAIL(5673);
+        if (extract.codeStorage != GFocal_CodeStorage::Packed) return GLOG_FAIL(5649);
+        if (!table.codeBuffer) return GLOG_FAIL(5650);
+        if (extract.recordCount == 0 && extract.bitsPerCode == 0) {
+            extract.bitsPerCode = 1;
+            table.changed = true;
+        }
+        return table.codeBuffer->PutCode(code);
+    });
+}
