@@ -8,4 +8,4 @@ ErrorCode GFt_GetFieldTypeName(uint32_t flag, CString& name, GLang_ID language);
 ErrorCode GFt_GetFlagFromName(const CString& name, uint32_t& flag, GLang_ID language); // 6421 for an unknown name
 // A hidden type is not offered when the user adds a field.
 ErrorCode GFt_IsHiddenType(uint32_t flag, bool& hidden);
-ErrorCode GFt_ForEach(const std::function<ErrorCode(uint32_t flag, bool& stop)>& callback, bool& stop);
+ErrorCode GFt_ForEach(FunctionRef<ErrorCode(uint32_t flag, bool& stop)> callback, bool& stop);

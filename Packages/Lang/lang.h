@@ -1,10 +1,10 @@
 #pragma once
 
+#include "Include/function.h"
 #include "Platform/Base/error.h"
 #include "Platform/Base/text.h"
 
 #include <cstdint>
-#include <functional>
 
 // The twelve languages that the system knows, 1 to 12 in this order everywhere. 0 stands for no particular language:
 // texts of a table that has only one.
@@ -33,7 +33,7 @@ ErrorCode GLang_GetName(GLang_ID id, GLang_ID displayLanguage, CString& name, ui
 ErrorCode GLang_GetIdFromName(const CString& name, GLang_ID displayLanguage, GLang_ID& id);
 
 // In the order of the ids, until the callback stops the walk or fails.
-ErrorCode GLang_ForEach(const std::function<ErrorCode(GLang_ID id, bool& stop)>& callback, bool& stop);
+ErrorCode GLang_ForEach(FunctionRef<ErrorCode(GLang_ID id, bool& stop)> callback, bool& stop);
 
 // The place of a language in arrays that have one for each (GLANG_SLOTS).
 ErrorCode GLang_MapId(GLang_ID id, int32_t& index);

@@ -29,6 +29,9 @@ ErrorCode GLangm_GetResourceHandle(std::shared_ptr<const Resource::Module>& modu
 ErrorCode GLangm_LoadMenu(uint32_t id, std::vector<Resource::MenuItem>& menu);
 ErrorCode GLangm_LoadCursor(const CString& name, Resource::Picture& cursor);
 
+// Another number whenever texts may have changed, never 0: for those who keep some.
+uint32_t GLangm_GetGeneration();
+
 using GLangm_Values = std::span<const FormatValue>;
 
 ErrorCode GLangm_LoadString(uint32_t id, CString& text);

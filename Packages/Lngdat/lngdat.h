@@ -40,13 +40,12 @@ public:
     ErrorCode SetTextForAll(uint32_t type, const CString& text);
 
     // The languages 1 to 12 that are there, in this order; once with 0 when there is none of them.
-    ErrorCode ForEachLanguage(const std::function<ErrorCode(GLang_ID language, bool& stop)>& callback,
-                              bool& stop) const;
+    ErrorCode ForEachLanguage(FunctionRef<ErrorCode(GLang_ID language, bool& stop)> callback, bool& stop) const;
 
 private:
     using Texts = std::array<CString, 6>;
 
-    ErrorCode Find(GLang_ID language, const Texts*& texts) const;
+    ErrorCode FindText(GLang_ID language, uint32_t type, const CString*& text) const;
 
     std::array<std::optional<Texts>, GLANG_SLOTS> m_languages;
     GLang_ID m_default = GLANG_NEUTRAL;

@@ -8,4 +8,4 @@ ErrorCode GMethod_GetName(int32_t method, GLang_ID language, CString& name);
 // What the method does with the field of this name.
 ErrorCode GMethod_GetDescription(int32_t method, GLang_ID language, const CString& field, CString& description);
 ErrorCode GMethod_GetCodeFromName(const CString& name, GLang_ID language, int32_t& method); // 6940 for an unknown name
-ErrorCode GMethod_ForEach(const std::function<ErrorCode(int32_t method, bool& stop)>& callback, bool& stop);
+ErrorCode GMethod_ForEach(FunctionRef<ErrorCode(int32_t method, bool& stop)> callback, bool& stop);

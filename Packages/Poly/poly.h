@@ -9,15 +9,16 @@
 class GPoly_Polygon final : public GPtr_Object
 {
 public:
-    static ErrorCode Create(GPoly_Polygon** polygon);
-    ErrorCode Copy(GPoly_Polygon** polygon) const; // 5012: use Assign
+    GPoly_Polygon() = default;
+    GPoly_Polygon(const GPoly_Polygon&) = delete;
+    GPoly_Polygon& operator=(const GPoly_Polygon&) = delete;
     ~GPoly_Polygon() override;
 
     ErrorCode Add(const GPoint_Point& point); // 8725 while locked, as for Assign
     ErrorCode Assign(const GPoly_Polygon& other);
     uint32_t GetCount() const { return static_cast<uint32_t>(m_points.size()); }
 
-    // x, y, x, y, …; 8728 for fewer than three points.
+    // As many as GetCount tells; 8728 for fewer than three.
     ErrorCode LockPoints(const GPoint_Point*& points);
     ErrorCode UnlockPoints(const GPoint_Point* points); // 8726 without a lock, 8727 for other points
 

@@ -1,0 +1,62 @@
+#include "Packages/Dt/dt.h"
+
+#include "Packages/Langm/langm.h"
+#include "Packages/Log/log.h"
+
+#include <algorithm>
+
+namespace {
+
+struct DataType
+{
+    uint32_t code;
+    std::string_view name; // in English and in files
+    bool numeric;
+    uint32_t text;
+};
+
+constexpr DataType types[] = {
+    {GDT_CHARACTER, "Character", false, 8260}, {GDT_NUMERIC, "Numeric", true, 8261}, {GDT_DATE, "Date", false, 8262},
+    {GDT_SHORT, "Short", true, 8263},          {GDT_LONG, "Long", true, 8264},       {GDT_DOUBLE, "Double", true, 8265},
+    {GDT_COUNTS, "Counts", true, 8266},        {GDT_BOOLEAN, "Boolean", true, 8267}, {GDT_RAW, "Raw", true, 8268},
+    {GDT_CODED, "Coded", false, 8269},         {GDT_ZONED, "Zoned", true, 8270},
+};
+
+const DataType* Find(uint32_t code)
+{
+    const auto found = std::ranges::find(types, code, &DataType::code);
+    return found != std::end(types) ? found : nullptr;
+}
+
+} // namespace
+
+ErrorCode GDt_GetTypeName(uint32_t type, CString& name, GLang_ID language)
+{
+    const DataType* row = Find(type);
+    if (!row) return GLOG_FAIL(8260);
+    if (language == GLANG_ENGLISH)
+        name = row->name;
+    else
+        GLOG_TRY(GLangm_FormatStringInLanguage(row->text, language, name));
+    return 0;
+}
+
+ErrorCode GDt_GetTypeFromName(const CString& name, uint32_t& type, GLang_ID language)
+{
+    for (const DataType& row : types) {
+        CString rowName;
+        GLOG_TRY(GDt_GetTypeName(row.code, rowName, language));
+        if (language == GLANG_ENGLISH ? !Ascii::EqualNoCase(rowName, name) : rowName != name) continue;
+        type = row.code;
+        return 0;
+    }
+    return GLOG_FAIL(8260);
+}
+
+ErrorCode GDt_IsNumeric(uint32_t type, bool& numeric)
+{
+    const DataType* row = Find(type);
+    if (!row) return GLOG_FAIL(8260);
+    numeric = row->numeric;
+    return 0;
+}

@@ -1,0 +1,64 @@
+#include "Packages/Ft/ft.h"
+
+#include "Packages/Langm/langm.h"
+#include "Packages/Log/log.h"
+
+#include <algorithm>
+
+namespace {
+
+struct FieldType
+{
+    uint32_t flag;
+    uint32_t text;
+    bool hidden;
+};
+
+constexpr FieldType types[] = {{1, 6423, false},    {2, 6424, false},   {4, 6425, false},  {8, 6426, false},
+                               {0x20, 6427, false}, {0x40, 6428, true}, {0x80, 6429, true}};
+
+const FieldType* Find(uint32_t flag)
+{
+    const auto found = std::ranges::find(types, flag, &FieldType::flag);
+    return found != std::end(types) ? found : nullptr;
+}
+
+} // namespace
+
+ErrorCode GFt_GetFieldTypeName(uint32_t flag, CString& name, GLang_ID language)
+{
+    const FieldType* row = Find(flag);
+    if (!row) return GLOG_FAIL(6420);
+    GLOG_TRY(GLangm_FormatStringInLanguage(row->text, language, name));
+    return 0;
+}
+
+ErrorCode GFt_GetFlagFromName(const CString& name, uint32_t& flag, GLang_ID language)
+{
+    for (const FieldType& row : types) {
+        CString rowName;
+        GLOG_TRY(GFt_GetFieldTypeName(row.flag, rowName, language));
+        if (rowName != name) continue;
+        flag = row.flag;
+        return 0;
+    }
+    return GLOG_FAIL(6421);
+}
+
+ErrorCode GFt_IsHiddenType(uint32_t flag, bool& hidden)
+{
+    const FieldType* row = Find(flag);
+    if (!row) return GLOG_FAIL(6420);
+    hidden = row->hidden;
+    return 0;
+}
+
+ErrorCode GFt_ForEach(FunctionRef<ErrorCode(uint32_t flag, bool& stop)> callback, bool& stop)
+{
+    stop = false;
+    for (const FieldType& row : types) {
+        GLOG_TRY(callback(row.flag, stop));
+        if (stop) break;
+    }
+    return 0;
+}

@@ -1,0 +1,315 @@
+#include "Packages/Langm/langm.h"
+
+#include "Packages/Env/env.h"
+#include "Packages/Strfl/strfl.h"
+#include "Platform/Base/file.h"
+
+namespace {
+
+using ModulePointer = std::shared_ptr<const Resource::Module>;
+
+struct Manager
+{
+    bool initialised = false;
+    std::array<ModulePointer, GLANG_SLOTS> modules; // by language; none where there is no module
+    GLang_ID current = GLANG_NEUTRAL;
+    GStrfl_StringFile strings; // loaded and kept apart from the modules
+    uint32_t generation = 1;
+
+    // The current language's module. Its failures: 5007 before the start, 5000 without a language.
+    ErrorCode GetCurrent(const Resource::Module*& module) const
+    {
+        if (!initialised) return GLOG_FAIL(5007);
+        if (current == GLANG_NEUTRAL) return GLOG_FAIL(5000);
+        module = modules[static_cast<size_t>(current)].get();
+        return 0;
+    }
+};
+
+Manager& TheManager()
+{
+    static Manager manager;
+    return manager;
+}
+
+bool IsLanguage(GLang_ID id)
+{
+    return id >= 1 && id <= GLANG_COUNT;
+}
+
+void MakeCurrent(GLang_ID id)
+{
+    Manager& manager = TheManager();
+    manager.current = id;
+    Resource::Module::SetCurrent(manager.modules[static_cast<size_t>(id)]);
+    int32_t langId = 0;
+    if (GLang_GetWindowsLangId(id, langId) == 0) GLog_SetMessageLanguage(static_cast<uint32_t>(langId));
+}
+
+// A missing module is no failure, and a damaged one stops no start in another language: it is in the log, and its
+// language is not offered.
+ErrorCode LoadModules(const CString& prefix)
+{
+    Manager& manager = TheManager();
+    std::string folder;
+    GLOG_TRY(GEnv_GetModuleDirectory(folder));
+    bool stop = false;
+    GLOG_TRY(GLang_ForEach(
+        [&](GLang_ID id, bool&) -> ErrorCode {
+            CString code;
+            GLOG_TRY(GLang_GetCode(id, code));
+            const std::string path = folder + prefix.Bytes() + code.Bytes() + ".DLL";
+            if (!FileExists(path)) return 0;
+            ModulePointer& module = manager.modules[static_cast<size_t>(id)];
+            if (const ErrorCode failure = Resource::Module::Open(path, module); failure != 0)
+                GLog_LogError(failure);
+            else if (manager.current == GLANG_NEUTRAL)
+                MakeCurrent(id);
+            return 0;
+        },
+        stop));
+    if (manager.current != GLANG_NEUTRAL) return 0;
+    const ErrorCode missing = GLOG_FAIL(11773);
+    GLog_SetMessage("Missing TRESxxx.DLL Language Resource File.");
+    return missing;
+}
+
+// The text in a language: from its module, else from the string file.
+ErrorCode FindText(uint32_t id, GLang_ID language, CString& text)
+{
+    const Manager& manager = TheManager();
+    const ModulePointer& module = manager.modules[static_cast<size_t>(language)];
+    if (const CString* found = module ? module->String(id) : nullptr) {
+        text = *found;
+        return 0;
+    }
+    if (manager.strings.IsOpen() && manager.strings.GetString(language, static_cast<int32_t>(id), text) == 0) return 0;
+    return GLOG_FAIL(11772);
+}
+
+ErrorCode FindCurrentText(uint32_t id, CString& text)
+{
+    const Resource::Module* module = nullptr;
+    GLOG_TRY(TheManager().GetCurrent(module));
+    GLOG_TRY(FindText(id, TheManager().current, text));
+    return 0;
+}
+
+// For boxes, whose texts come from the module alone.
+ErrorCode FindBoxText(uint32_t id, CString& text)
+{
+    const Resource::Module* module = nullptr;
+    GLOG_TRY(TheManager().GetCurrent(module));
+    const CString* found = module->String(id);
+    if (!found) return GLOG_FAIL(11772);
+    text = *found;
+    return 0;
+}
+
+// A box whose text takes one value, also where the text has no place for it.
+ErrorCode ShowWithValue(uint32_t id, const char* ending, const FormatValue& value, ErrorCode code)
+{
+    CString format;
+    GLOG_TRY(FindBoxText(id, format));
+    if (format.Find("%d") < 0 && format.Find("%s") < 0 && format.Find("%ld") < 0) format += ending;
+    return GLangm_ShowText(FormatText(format, {value}), code);
+}
+
+} // namespace
+
+ErrorCode GLangm_Initialize(const CString& prefix)
+{
+    Manager& manager = TheManager();
+    if (manager.initialised) return GLOG_FAIL(5000);
+    ++manager.generation;
+    GLOG_TRY(GEnv_Initialize());
+    manager.initialised = true;
+    if (const ErrorCode failure = GLog_Guard([&] { return LoadModules(prefix); }); failure != 0) {
+        GLangm_Terminate();
+        return GLog_LogError(failure);
+    }
+    return 0;
+}
+
+ErrorCode GLangm_Terminate()
+{
+    Manager& manager = TheManager();
+    ++manager.generation;
+    manager.initialised = false;
+    manager.current = GLANG_NEUTRAL;
+    manager.modules = {};
+    Resource::Module::SetCurrent(nullptr);
+    return 0;
+}
+
+ErrorCode GLangm_LoadStringFile(const std::string& path)
+{
+    Manager& manager = TheManager();
+    if (!manager.initialised) return GLOG_FAIL(5007);
+    ++manager.generation;
+    if (manager.strings.IsOpen()) GLOG_TRY(manager.strings.Close());
+    GLOG_TRY(manager.strings.Load(path));
+    return 0;
+}
+
+ErrorCode GLangm_GetCurrentLanguage(GLang_ID& id)
+{
+    const Manager& manager = TheManager();
+    if (!manager.initialised) return GLOG_FAIL(5007);
+    if (manager.current == GLANG_NEUTRAL) return GLOG_FAIL(11771);
+    id = manager.current;
+    return 0;
+}
+
+ErrorCode GLangm_SetCurrentLanguage(GLang_ID id)
+{
+    bool loaded = false;
+    GLOG_TRY(GLangm_IsLanguageLoaded(id, loaded));
+    if (!loaded) return GLOG_FAIL(11770);
+    MakeCurrent(id);
+    return 0;
+}
+
+ErrorCode GLangm_IsLanguageLoaded(GLang_ID id, bool& loaded)
+{
+    const Manager& manager = TheManager();
+    if (!manager.initialised) return GLOG_FAIL(5007);
+    if (!IsLanguage(id)) return GLOG_FAIL(6430);
+    loaded = manager.modules[static_cast<size_t>(id)] != nullptr;
+    return 0;
+}
+
+ErrorCode GLangm_GetResourceHandle(std::shared_ptr<const Resource::Module>& module)
+{
+    const Manager& manager = TheManager();
+    if (!manager.initialised) return GLOG_FAIL(5007);
+    if (manager.current == GLANG_NEUTRAL) return GLOG_FAIL(11770);
+    module = manager.modules[static_cast<size_t>(manager.current)];
+    return 0;
+}
+
+ErrorCode GLangm_LoadMenu(uint32_t id, std::vector<Resource::MenuItem>& menu)
+{
+    const Resource::Module* module = nullptr;
+    GLOG_TRY(TheManager().GetCurrent(module));
+    const std::vector<Resource::MenuItem>* found = module->Menu(id);
+    if (!found) return GLOG_FAIL(11772);
+    menu = *found;
+    return 0;
+}
+
+ErrorCode GLangm_LoadCursor(const CString& name, Resource::Picture& cursor)
+{
+    const Resource::Module* module = nullptr;
+    GLOG_TRY(TheManager().GetCurrent(module));
+    const Resource::Picture* found = module->Cursor(std::string_view(name));
+    if (!found) return GLOG_FAIL(11772);
+    cursor = *found;
+    return 0;
+}
+
+uint32_t GLangm_GetGeneration()
+{
+    return TheManager().generation;
+}
+
+ErrorCode GLangm_LoadString(uint32_t id, CString& text)
+{
+    GLOG_TRY(FindCurrentText(id, text));
+    return 0;
+}
+
+ErrorCode GLangm_FormatArgs(GLangm_Values values, const CString& format, CString& text)
+{
+    text = FormatText(format, values);
+    return 0;
+}
+
+ErrorCode GLangm_FormatStringV(GLangm_Values values, uint32_t id, CString& text)
+{
+    CString format;
+    GLOG_TRY(FindCurrentText(id, format));
+    return GLangm_FormatArgs(values, format, text);
+}
+
+ErrorCode GLangm_FormatStringInLanguageV(GLangm_Values values, uint32_t id, GLang_ID language, CString& text)
+{
+    if (!TheManager().initialised) return GLOG_FAIL(5007);
+    if (language == GLANG_NEUTRAL) language = GLANG_ENGLISH;
+    if (!IsLanguage(language)) return GLOG_FAIL(6430);
+    CString format;
+    GLOG_TRY(FindText(id, language, format));
+    return GLangm_FormatArgs(values, format, text);
+}
+
+ErrorCode GLangm_LogFormattedTextV(GLangm_Values values, uint32_t id, const GLog_Place& place)
+{
+    CString text;
+    GLOG_TRY(GLangm_FormatStringV(values, id, text));
+    return GLog_LogErrorText(text, place);
+}
+
+ErrorCode GLangm_SetErrorMessageV(GLangm_Values values, uint32_t id, ErrorCode code)
+{
+    // A text that is missing must not hide what went wrong: it is in the log.
+    CString format;
+    if (FindBoxText(id, format) == 0) GLog_SetMessage(FormatText(format, values));
+    return code;
+}
+
+ErrorCode GLangm_ShowText(const CString& text, ErrorCode code)
+{
+    if (code != 0 && code != ERROR_CANCELLED) Shell::Get().ShowMessage(text, Shell::Kind::Warning);
+    return ERROR_CANCELLED;
+}
+
+ErrorCode GLangm_ShowString(uint32_t id, ErrorCode code)
+{
+    CString text;
+    GLOG_TRY(FindBoxText(id, text));
+    return GLangm_ShowText(text, code);
+}
+
+ErrorCode GLangm_ShowStringWithNumber(uint32_t id, int64_t number, ErrorCode code)
+{
+    return ShowWithValue(id, ": %ld", number, code);
+}
+
+ErrorCode GLangm_ShowStringWithText(uint32_t id, const CString& text, ErrorCode code)
+{
+    return ShowWithValue(id, ": %s", text, code);
+}
+
+ErrorCode GLangm_ShowInformation(uint32_t id)
+{
+    return GLangm_MessageBoxV({}, Shell::Kind::Information, id);
+}
+
+ErrorCode GLangm_ShowPendingMessage()
+{
+    CString text;
+    GLOG_TRY(GLog_GetMessage(text));
+    if (text.IsEmpty()) return 0;
+    GLOG_TRY(GLog_SetMessage(CString()));
+    Shell::Get().ShowMessage(text, Shell::Kind::Warning);
+    return ERROR_CANCELLED;
+}
+
+ErrorCode GLangm_MessageBoxV(GLangm_Values values, Shell::Kind kind, uint32_t id)
+{
+    CString format;
+    GLOG_TRY(FindBoxText(id, format));
+    Shell::Get().ShowMessage(FormatText(format, values), kind);
+    return 0;
+}
+
+ErrorCode GLangm_AskQuestionV(GLangm_Values values, Shell::Buttons buttons, Shell::Answer& answer, uint32_t id)
+{
+    CString format;
+    GLOG_TRY(FindBoxText(id, format));
+    const Shell::Answer given = Shell::Get().Ask(FormatText(format, values), buttons);
+    const bool hasCancel = buttons != Shell::Buttons::YesNo && buttons != Shell::Buttons::YesToAll;
+    if (given == Shell::Answer::Cancel && !hasCancel) return ERROR_CANCELLED;
+    answer = given;
+    return 0;
+}
