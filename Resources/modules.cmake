@@ -38,9 +38,27 @@ add_custom_command(
     VERBATIM)
 add_custom_target(modules ALL DEPENDS ${modules} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/tres.ini)
 
+# One of each kind of resource, for the test of the reader.
+set(module ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/every_kind.dll)
+add_custom_command(
+    OUTPUT ${module}
+    COMMAND ${WINDRES} --preprocessor=cpp --preprocessor-arg=-P --preprocessor-arg=-DRC_INVOKED -c 65001
+            -I ${RESOURCES} -I Tests/Platform/Base Tests/Platform/Base/every_kind.rc -O coff -o ${CMAKE_BINARY_DIR}/Resources/every_kind.o
+    COMMAND ${WINDRES_LD} --dll -e 0 --no-insert-timestamp -o ${module} ${CMAKE_BINARY_DIR}/Resources/every_kind.o
+    DEPENDS Tests/Platform/Base/every_kind.rc ${RESOURCES}/styles.h
+    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+    VERBATIM)
+add_custom_target(every_kind DEPENDS ${module})
+if(TARGET ground_tests)
+    add_dependencies(ground_tests every_kind)
+endif()
+
 # Whatever speaks to people needs its texts beside it.
 foreach(target core_tests engine_tests model_tests data_tests window_tests dialogs_tests program_tests)
     if(TARGET ${target})
         add_dependencies(${target} modules)
     endif()
 endforeach()
+if(TARGET core_tests)
+    target_compile_definitions(core_tests PRIVATE RESOURCES="${RESOURCES}")
+endif()

@@ -1,6 +1,7 @@
 #include "Packages/Langm/langm.h"
 
 #include "Packages/Env/env.h"
+#include "Packages/Fnutil/fnutil.h"
 #include "Packages/Strfl/strfl.h"
 #include "Platform/Base/file.h"
 
@@ -58,7 +59,8 @@ ErrorCode LoadModules(const CString& prefix)
         [&](GLang_ID id, bool&) -> ErrorCode {
             CString code;
             GLOG_TRY(GLang_GetCode(id, code));
-            const std::string path = folder + prefix.Bytes() + code.Bytes() + ".DLL";
+            std::string path = prefix.Bytes() + code.Bytes() + ".DLL";
+            GLOG_TRY(GFnutil_AddDefaultDirectory(path, folder));
             if (!FileExists(path)) return 0;
             ModulePointer& module = manager.modules[static_cast<size_t>(id)];
             if (const ErrorCode failure = Resource::Module::Open(path, module); failure != 0)

@@ -15,7 +15,8 @@
 // translation shows as text. Everything but the start answers 5007 before GLangm_Initialize, and 11772 for a text that
 // neither the module nor the string file (tres.ini) has.
 
-// Loads every module that is there ("TRES" for TRESeng.DLL); the first in the order of the languages becomes current.
+// Loads every module that is there ("TRES" for TRESeng.DLL beside the program); the first in the order of the languages
+// becomes current.
 // A damaged one is logged and passed over. 11773 when none is left.
 ErrorCode GLangm_Initialize(const CString& prefix);
 ErrorCode GLangm_Terminate();

@@ -578,12 +578,19 @@ ErrorCode Module::Open(const std::string& path, std::shared_ptr<const Module>& m
         if (const SystemError error = file.Read(bytes.data(), bytes.size(), done); error != 0)
             return GLog_LogSystemError(error);
         bytes.resize(done);
+        return Read(bytes, Path::Shown(path), module);
+    });
+}
+
+ErrorCode Module::Read(std::span<const uint8_t> file, const CString& name, std::shared_ptr<const Module>& module)
+{
+    return GLog_Guard([&]() -> ErrorCode {
         try {
-            module = std::shared_ptr<const Module>(new Module(std::make_unique<Impl>(bytes)));
+            module = std::shared_ptr<const Module>(new Module(std::make_unique<Impl>(file)));
+            return 0;
         } catch (const Damaged& damaged) {
-            return GLog_LogErrorText(CString::Formatted("%s is damaged: %s", Path::Shown(path), damaged.what));
+            return GLog_LogErrorText(CString::Formatted("%s is damaged: %s", name, damaged.what));
         }
-        return 0;
     });
 }
 

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -95,6 +96,8 @@ class Module
 public:
     // 5000 when the file is missing, unreadable or damaged; the log says which.
     static ErrorCode Open(const std::string& path, std::shared_ptr<const Module>& module);
+    // The same for the bytes of a file; the name is for the log.
+    static ErrorCode Read(std::span<const uint8_t> file, const CString& name, std::shared_ptr<const Module>& module);
 
     // Where windows take their menus, dialogs and pictures from; none before the language manager has chosen one.
     static std::shared_ptr<const Module> Current();
