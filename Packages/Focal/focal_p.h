@@ -153,7 +153,8 @@ struct PFocal_View
     std::vector<int32_t> layers;
 };
 
-// Many readers or one writer. The thread that owns the lock passes it again in every mode.
+// Many readers or one writer. The thread that writes may take the lock again, for reading or writing, and let go in any
+// order. Readers wait for a writer at work, not for one that waits.
 class PFocal_TableLock
 {
 public:
@@ -161,19 +162,17 @@ public:
     void ReleaseRead();
     void AcquireWrite();
     void ReleaseWrite();
-    void AcquireOwned();
-    void ReleaseOwned();
     bool IsHeld() const;
 
 private:
+    bool IsOwn() const { return m_owned > 0 && m_owner == std::this_thread::get_id(); }
     void Wait(std::unique_lock<std::mutex>& guard, FunctionRef<bool()> ready);
 
     mutable std::mutex m_guard;
     std::condition_variable m_released;
     std::thread::id m_owner;
-    int m_recursion = 0;
+    int m_owned = 0; // how often the writer holds the lock
     int m_readers = 0;
-    bool m_writer = false;
 };
 
 // The value blocks of a field.
@@ -188,9 +187,9 @@ struct PFocal_FieldBlocks
 struct PFocal_CellBuffer;        // cells that wait to be written
 class PFocal_CodedExtractBuffer; // record cursors
 class PFocal_NumericExtractBuffer;
-struct PFocal_PeriodMap;    // how a view converts the time series
-struct PFocal_Annotations;  // missing values and footnotes
-struct PFocal_MapRegistry;  // the map collections that are in use
+struct PFocal_PeriodMap;   // how a view converts the time series
+struct PFocal_Annotations; // missing values and footnotes
+struct PFocal_MapRegistry; // the map collections that are in use
 
 // One open table file. Its operations stand with those who know the matter: each group names its source.
 struct PFocal_Table
@@ -431,9 +430,14 @@ uint32_t PFocal_CellIndex(const PFocal_Table& table, std::span<const int32_t> po
 // The first and last dates of a time series from its periods.
 ErrorCode PFocal_UpdateDateRange(PFocal_Table& table);
 bool PFocal_HasTimeSeries(const PFocal_Table& table);
+bool PFocal_IsPeriodicity(int32_t periodicity); // one of the six
 ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t format);
-// The Id of a language that the table gets.
+// The Id of a table, whatever its version. 5582 for anything else.
+ErrorCode PFocal_CheckFileId(const GIfile_Array& component, PFocal_IdRecord& id);
+// An Id without texts in the table's format: for the table itself and for each further language.
 ErrorCode PFocal_MakeFileId(const PFocal_Table& table, GIfile_Array& id);
+// What the file keeps of a dimension in each language, a row each.
+ErrorCode PFocal_MakeExtendedRecords(const PFocal_Dimension& dimension, GIfile_Array& rows);
 ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& keywords, int32_t most);
 ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CString& keywords);
 

@@ -39,14 +39,15 @@ struct PFocal_IdRecord
     static constexpr int32_t Size = 772;
     static constexpr int32_t ShortSize = 195;
 
+    CString keyword = "RODOZ";
     CString version; // "01", "02", "03" or "04"
     CString title;
     CString author;
     CString category;
 
-    // 5582 for fewer than 195 bytes or without the keyword "RODOZ".
+    // 5582 for fewer than 195 bytes.
     [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes);
-    // In the long form when there is room for it; texts are cut to their place.
+    // In the long form when there are 772 bytes. Texts are cut to their place.
     void Write(std::span<uint8_t> bytes) const;
 };
 

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 class GIfile_File;
 class GStatus_Reporter;
@@ -81,6 +82,11 @@ ErrorCode GFocal_SetDecimals(GFocal_Handle table, int32_t decimals);
 // One text, separated by commas. 5595 for a keyword of more than 255 characters.
 ErrorCode GFocal_GetKeywords(GFocal_Handle table, int32_t language, CString& keywords, int32_t most);
 ErrorCode GFocal_SetKeywords(GFocal_Handle table, int32_t language, const CString& keywords);
+// Another name for GFocal_GetLabelField and GFocal_SetLabelField.
+ErrorCode GFocal_GetDefaultLabelField(GFocal_Handle table, int32_t dimension, int32_t language, int32_t& field);
+ErrorCode GFocal_SetDefaultLabelField(GFocal_Handle table, int32_t dimension, int32_t language, int32_t field);
+// The items of a dimension in display order, as no particular view shows them.
+ErrorCode GFocal_GetSortedItems(GFocal_Handle table, int32_t dimension, std::vector<int32_t>& items);
 // The file under the table, for the maps.
 ErrorCode GFocal_GetContainerFile(GFocal_Handle table, GIfile_File*& file);
 

@@ -584,6 +584,7 @@ ErrorCode GIfile_File::HasCompressed(bool& has)
 
 ErrorCode GIfile_File::GetUnusedSize(int64_t& size, int64_t& unused)
 {
+    GLOG_TRY(WriteBack());
     size = m_end;
     int64_t used = FirstExtent;
     for (Subfile& subfile : m_subfiles) {

@@ -1,0 +1,262 @@
+#include "Packages/Focal/cells_p.h"
+#include "Packages/Focal/focal_p.h"
+
+#include "Packages/Nfile/nfile.h"
+
+// Writing a table back, saving and closing it, and moving its file.
+
+namespace {
+
+// Less dead room than this is not worth writing the file anew.
+constexpr int64_t LeastUnused = 1 << 20;
+
+// Growth and rewritten blocks leave holes; once they are more than half of the file it is written without them.
+ErrorCode CompactWhenHollow(PFocal_Table& table)
+{
+    int64_t size = 0;
+    int64_t unused = 0;
+    GLOG_TRY(GIfile_GetUnusedSize(table.file.get(), size, unused));
+    if (unused < LeastUnused || unused <= size / 2) return 0;
+    (void)GIfile_Compact(table.file.get()); // without it the table is as whole, only larger
+    return 0;
+}
+
+// Everything that waits in memory, into the container. A step that fails keeps none of the others from trying.
+ErrorCode WriteEverything(PFocal_Table& table)
+{
+    ErrorCode first = 0;
+    const auto attempt = [&](ErrorCode code) {
+        if (first == 0) first = code;
+    };
+    if (table.cellBuffer) attempt(PFocal_FlushCellBuffer(table));
+    attempt(table.SaveAnnotations());
+    if (table.changed) {
+        const ErrorCode code = table.WriteBack();
+        attempt(code);
+        if (code == 0) table.changed = false;
+    }
+    return first == 0 ? 0 : GLOG_FAIL(first);
+}
+
+// Ends one opening. The last one closes the file and forgets the table, whatever fails.
+ErrorCode CloseTable(PFocal_Table& table, bool save)
+{
+    if (--table.openCount > 0) return 0;
+    ErrorCode first = 0;
+    const auto attempt = [&](ErrorCode code) {
+        if (first == 0) first = code;
+    };
+    if (table.HasFlag(PFOCAL_CODED_EXTRACT)) attempt(table.CloseExtractBuffers(save));
+    if (save && !table.readOnlyFile) {
+        const bool changed = table.changed;
+        attempt(WriteEverything(table));
+        if (changed && first == 0) attempt(CompactWhenHollow(table));
+    }
+    if (save) attempt(GIfile_Close(table.file));
+    if (table.lock.IsHeld()) (void)GLOG_FAIL(5000);
+    PFocal_TheEngine().tables.Release(table.slot);
+    return first == 0 ? 0 : GLOG_FAIL(first);
+}
+
+} // namespace
+
+ErrorCode GFocal_Close(GFocal_Handle& handle)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        const std::lock_guard lock(PFocal_TheEngine().openClose);
+        PFocal_Table* table = nullptr;
+        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & 0x7fff, table));
+        handle = GFOCAL_NO_TABLE;
+        return CloseTable(*table, true);
+    });
+}
+
+ErrorCode GFocal_CloseAndDelete(GFocal_Handle handle)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        const std::lock_guard lock(PFocal_TheEngine().openClose);
+        PFocal_Table* table = nullptr;
+        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & 0x7fff, table));
+        const std::string path = table->path;
+        const bool isLast = table->openCount <= 1;
+        GLOG_TRY(CloseTable(*table, false));
+        return isLast ? GNfile_Delete(path) : 0;
+    });
+}
+
+ErrorCode GFocal_Save(GFocal_Handle handle)
+{
+    return PFocal_Call(handle, GFocal_LockMode::WriteUnchecked, [&](PFocal_Table& table) -> ErrorCode {
+        if (table.readOnlyFile) return 0;
+        GLOG_TRY(WriteEverything(table));
+        return GIfile_Flush(table.file.get());
+    });
+}
+
+ErrorCode GFocal_NeedsPurge(GFocal_Handle handle, bool& needed)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        needed = std::ranges::any_of(table.dimensions, [](const auto& dimension) { return dimension.deleted > 0; });
+        return 0;
+    });
+}
+
+// ---- From the state to the components ----
+
+// The view comes first: keeping its hidden items may add a field or delete one. The purge comes before the directory,
+// which then tells of the slots that are free again.
+ErrorCode PFocal_Table::WriteBack()
+{
+    GLOG_TRY(SaveView());
+    GLOG_TRY(WriteFieldDirectories());
+    GLOG_TRY(WriteFileId());
+    GLOG_TRY(WriteLanguageTable());
+    if (std::ranges::any_of(dimensions, [](const auto& dimension) { return dimension.deleted > 0; }))
+        GLOG_TRY(PFocal_PurgeDeletedItems(*this));
+    GLOG_TRY(WriteDimensionDirectory());
+    if (HasFlag(PFOCAL_CODED_EXTRACT)) GLOG_TRY(WriteExtractRecord());
+    return WriteFileInformation();
+}
+
+ErrorCode PFocal_Table::WriteFieldDirectories()
+{
+    for (int32_t i = 0; i < DimensionCount(); ++i)
+        GLOG_TRY(WriteFieldDirectory(i));
+    return 0;
+}
+
+ErrorCode PFocal_Table::WriteFieldDirectory(int32_t dimension)
+{
+    const auto& fields = dimensions[static_cast<size_t>(dimension)].fields;
+    GIfile_Array rows;
+    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(fields.size()), PFocal_FieldRecord::Size));
+    for (size_t i = 0; i < fields.size(); ++i)
+        fields[i].Write(rows.EditRow(static_cast<int32_t>(i)));
+    return GIfile_WriteComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, 0, rows);
+}
+
+ErrorCode PFocal_Table::WriteFileId()
+{
+    for (const PFocal_Language& language : languages) {
+        GIfile_Array component;
+        PFocal_IdRecord id;
+        GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_INFO, language.record.id, component));
+        GLOG_TRY(id.Read(component.Bytes()));
+        id.title = language.title;
+        id.author = language.author;
+        id.category = language.category;
+        id.Write(component.EditBytes());
+        GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_INFO, language.record.id, component));
+    }
+    return 0;
+}
+
+ErrorCode PFocal_Table::WriteLanguageTable()
+{
+    if (!hasLanguageTable) return 0;
+    GIfile_Array rows;
+    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(languages.size()), PFocal_LanguageRecord::Size));
+    for (size_t i = 0; i < languages.size(); ++i)
+        languages[i].record.Write(rows.EditRow(static_cast<int32_t>(i)));
+    GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_INFO, languageComponent, rows));
+
+    GIfile_Array places;
+    GLOG_TRY(GIfile_AllocArray(places, 4, 1, DimensionCount()));
+    std::ranges::transform(dimensions, places.Edit<int32_t>().begin(), &PFocal_Dimension::extendedRecords);
+    GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_INFO, extendedDimensionsComponent, places));
+
+    GIfile_Array numbers;
+    GLOG_TRY(GIfile_AllocArray(numbers, 4, 1, 2));
+    numbers.Edit<int32_t>()[0] = languageComponent;
+    numbers.Edit<int32_t>()[1] = extendedDimensionsComponent;
+    return GIfile_WriteComponent(file.get(), PFOCAL_INFO, PFOCAL_EXTENDED_INFORMATION, numbers);
+}
+
+ErrorCode PFocal_MakeExtendedRecords(const PFocal_Dimension& dimension, GIfile_Array& rows)
+{
+    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(dimension.languages.size()),
+                               PFocal_ExtendedDimensionRecord::Size));
+    for (size_t i = 0; i < dimension.languages.size(); ++i) {
+        const PFocal_DimensionLanguage& language = dimension.languages[i];
+        PFocal_ExtendedDimensionRecord record;
+        record.name = language.name;
+        record.labelField = language.labelField;
+        record.itemNotesField = language.itemNotesField;
+        record.notes = language.notes;
+        record.description = language.description;
+        record.Write(rows.EditRow(static_cast<int32_t>(i)));
+    }
+    return 0;
+}
+
+ErrorCode PFocal_Table::WriteDimensionDirectory()
+{
+    GIfile_Array rows;
+    for (int32_t i = 0; i < DimensionCount() && hasLanguageTable; ++i) {
+        const PFocal_Dimension& dimension = dimensions[static_cast<size_t>(i)];
+        GLOG_TRY(PFocal_MakeExtendedRecords(dimension, rows));
+        GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_FIRST_DIMENSION + i, dimension.extendedRecords, rows));
+    }
+
+    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, DimensionCount(), PFocal_DimensionRecord::Size));
+    for (int32_t i = 0; i < DimensionCount(); ++i) {
+        const PFocal_Dimension& dimension = dimensions[static_cast<size_t>(i)];
+        const PFocal_DimensionLanguage& first = dimension.languages[0];
+        PFocal_DimensionRecord record;
+        record.items = dimension.items;
+        record.exponent = dimension.exponent;
+        record.type = dimension.type;
+        record.labelField = first.labelField;
+        record.newCodesRule = dimension.newCodesRule;
+        record.name = first.name;
+        record.description = first.description;
+        record.notes = first.notes;
+        record.Write(rows.EditRow(i));
+    }
+    return GIfile_WriteComponent(file.get(), PFOCAL_INFO, PFOCAL_DIMENSIONS, rows);
+}
+
+ErrorCode PFocal_Table::WriteFileInformation()
+{
+    information.codeSubfile = PFOCAL_FIRST_DIMENSION;
+    information.viewPeriodicity = view.periodicity;
+    information.viewFiscalMonthLessOne = view.fiscalMonth - 1;
+    GIfile_Array component;
+    GLOG_TRY(GIfile_AllocArray(component, 1, 1, PFocal_FileInformation::Size));
+    information.Write(component.EditBytes());
+    return GIfile_WriteComponent(file.get(), PFOCAL_INFO, PFOCAL_FILE_INFORMATION, component);
+}
+
+// ---- Another path ----
+
+ErrorCode GFocal_RenameTable(GFocal_Handle handle, std::string_view path)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) { return table.Rename(path); });
+}
+
+ErrorCode PFocal_Table::Rename(std::string_view newPath)
+{
+    if (FileExists(newPath)) return GLOG_FAIL(5585);
+    const ErrorCode code = GIfile_Rename(file.get(), newPath);
+    if (code == 6251) return MoveTo(newPath); // on another disk
+    if (code != 0) return GLOG_FAIL(code);
+    path = newPath;
+    return 0;
+}
+
+// The old file goes when the new one is whole and open.
+ErrorCode PFocal_Table::MoveTo(std::string_view newPath)
+{
+    GLOG_TRY(WriteEverything(*this));
+    GLOG_TRY(GIfile_Compact(file.get(), newPath));
+    GIfile_FilePointer moved;
+    (void)CopyAccessRights(path, newPath);
+    if (const ErrorCode code = GIfile_Open(newPath, GIFILE_UPDATE, moved, false)) {
+        (void)RemoveFile(newPath);
+        return GLOG_FAIL(code);
+    }
+    const std::string oldPath = std::exchange(path, std::string(newPath));
+    file = std::move(moved);
+    readOnlyFile = false;
+    return GNfile_Delete(oldPath);
+}

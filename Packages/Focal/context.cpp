@@ -1,0 +1,212 @@
+#include "Packages/Focal/structure_p.h"
+
+#include "Packages/Env/env.h"
+#include "Packages/Errmsg/errmsg.h"
+
+// The state of an open table: its checks, its texts, and the way to the values of its fields.
+
+namespace {
+
+constexpr int32_t SlotNotThere = -1;
+
+ErrorCode StoreText(PFocal_Table& table, CString PFocal_Language::*member, int32_t language, const CString& text,
+                    const char* name, int32_t mostInFormat41)
+{
+    const int32_t slot = table.FindLanguageSlot(language);
+    if (slot < 0) return GLOG_FAIL(5000);
+    if (text.GetLength() > (table.format == 41 ? mostInFormat41 : 255)) {
+        GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TextTooLongForOldFormat, name));
+        return GLOG_FAIL(5595);
+    }
+    table.languages[static_cast<size_t>(slot)].*member = text;
+    table.changed = true;
+    return 0;
+}
+
+} // namespace
+
+// ---- Languages and texts ----
+
+int32_t PFocal_Table::FindLanguageSlot(int32_t language) const
+{
+    if (!hasLanguageTable) return language == 0 || language == 1 ? 0 : SlotNotThere;
+    for (size_t i = 0; i < languages.size(); ++i)
+        if (languages[i].record.language == language) return static_cast<int32_t>(i);
+    return SlotNotThere;
+}
+
+ErrorCode PFocal_Table::SetTitle(int32_t language, const CString& text)
+{
+    return StoreText(*this, &PFocal_Language::title, language, text, "Title", 60);
+}
+
+ErrorCode PFocal_Table::SetAuthor(int32_t language, const CString& text)
+{
+    return StoreText(*this, &PFocal_Language::author, language, text, "Author", 64);
+}
+
+ErrorCode PFocal_Table::SetCategory(int32_t language, const CString& text)
+{
+    return StoreText(*this, &PFocal_Language::category, language, text, "Category", 64);
+}
+
+ErrorCode PFocal_ForEachLanguage(const PFocal_Table& table, int32_t language,
+                                 FunctionRef<ErrorCode(int32_t language, bool& stop)> visit)
+{
+    bool stop = false;
+    if (!table.hasLanguageTable) return visit(language, stop);
+    for (size_t i = 0; i < table.languages.size() && !stop; ++i)
+        GLOG_TRY(visit(table.languages[i].record.language, stop));
+    return 0;
+}
+
+ErrorCode PFocal_CopyText(CString& target, std::string_view text, int32_t most)
+{
+    const auto room = static_cast<size_t>(std::max(most, 0));
+    target = text.substr(0, room);
+    return text.size() <= room ? 0 : GLOG_FAIL(5596);
+}
+
+// ---- Checks ----
+
+ErrorCode PFocal_Table::CheckDimension(int32_t dimension) const
+{
+    return dimension >= 0 && dimension < DimensionCount() ? 0 : GLOG_FAIL(5634);
+}
+
+ErrorCode PFocal_Table::CheckItem(int32_t dimension, int32_t item) const
+{
+    GLOG_TRY(CheckDimension(dimension));
+    const PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    return state.HasItem(item) ? 0 : GLOG_FAIL(5600);
+}
+
+ErrorCode PFocal_Table::UserFieldToIndex(int32_t dimension, int32_t field, int32_t& index) const
+{
+    const auto& fields = dimensions[static_cast<size_t>(dimension)].fields;
+    int32_t left = field;
+    for (index = 0; index < static_cast<int32_t>(fields.size()); ++index) {
+        const bool ofTheEngine = index > 0 && PFocal_IsSystemField(fields[static_cast<size_t>(index)].name);
+        if (!ofTheEngine && left-- == 0) return 0;
+    }
+    return GLOG_FAIL(5611);
+}
+
+ErrorCode PFocal_Table::CheckField(int32_t dimension, int32_t field, int32_t& index) const
+{
+    GLOG_TRY(CheckDimension(dimension));
+    if (field < 0) return GLOG_FAIL(5611);
+    return UserFieldToIndex(dimension, field, index);
+}
+
+ErrorCode PFocal_Table::CheckItemField(int32_t dimension, int32_t field, int32_t item, int32_t& index) const
+{
+    GLOG_TRY(CheckField(dimension, field, index));
+    return CheckItem(dimension, item);
+}
+
+bool PFocal_HasTimeSeries(const PFocal_Table& table)
+{
+    return !table.dimensions.empty() && table.dimensions.back().type == GFOCAL_TIME_SERIES_DIMENSION;
+}
+
+ErrorCode PFocal_Table::CheckTimeSeries() const
+{
+    return PFocal_HasTimeSeries(*this) ? 0 : GLOG_FAIL(5592);
+}
+
+ErrorCode PFocal_Table::GetExtractRecord(GFocal_ExtractInfo*& record)
+{
+    if (!HasFlag(PFOCAL_CODED_EXTRACT)) return GLOG_FAIL(5645);
+    record = &extract;
+    return 0;
+}
+
+// ---- Cells ----
+
+uint32_t PFocal_CellIndex(const PFocal_Table& table, std::span<const int32_t> positions)
+{
+    uint32_t cell = 0;
+    for (size_t i = 0; i < table.dimensions.size(); ++i)
+        cell = (cell << table.dimensions[i].Bits()) + static_cast<uint32_t>(positions[i]);
+    return cell;
+}
+
+ErrorCode PFocal_Table::CheckedCellIndex(std::span<const int32_t> positions, uint32_t& cell) const
+{
+    if (positions.size() < dimensions.size()) return GLOG_FAIL(5634);
+    for (int32_t i = 0; i < DimensionCount(); ++i)
+        GLOG_TRY(CheckItem(i, positions[static_cast<size_t>(i)]));
+    cell = PFocal_CellIndex(*this, positions);
+    return 0;
+}
+
+ErrorCode PFocal_Table::CellBlockOf(std::span<const int32_t> positions, int32_t& block, int32_t& offset) const
+{
+    uint32_t cell = 0;
+    GLOG_TRY(CheckedCellIndex(positions, cell));
+    block = static_cast<int32_t>(cell >> PFOCAL_BLOCK_BITS);
+    offset = static_cast<int32_t>(cell & (PFOCAL_BLOCK_CELLS - 1));
+    return 0;
+}
+
+// ---- Fields ----
+
+ErrorCode PFocal_ToUserField(const PFocal_Table& table, int32_t dimension, int32_t index, int32_t& field)
+{
+    const auto& fields = table.dimensions[static_cast<size_t>(dimension)].fields;
+    if (index < 0 || static_cast<size_t>(index) >= fields.size()) return GLOG_FAIL(5615);
+    if (index > 0 && PFocal_IsSystemField(fields[static_cast<size_t>(index)].name)) return GLOG_FAIL(5615);
+    field = index;
+    for (int32_t i = 1; i < index; ++i)
+        if (PFocal_IsSystemField(fields[static_cast<size_t>(i)].name)) --field;
+    return 0;
+}
+
+int32_t PFocal_FindFieldIndex(const PFocal_Table& table, int32_t dimension, std::string_view name)
+{
+    const auto& fields = table.dimensions[static_cast<size_t>(dimension)].fields;
+    const auto found =
+        std::ranges::find(fields, name, [](const PFocal_FieldRecord& field) { return std::string_view(field.name); });
+    return found == fields.end() ? -1 : static_cast<int32_t>(found - fields.begin());
+}
+
+ErrorCode PFocal_Table::OpenFieldBlocks(int32_t dimension, int32_t index, PFocal_FieldBlocks& blocks) const
+{
+    const auto& fields = dimensions[static_cast<size_t>(dimension)].fields;
+    if (index < 0 || static_cast<size_t>(index) >= fields.size()) return GLOG_FAIL(5615);
+    const PFocal_FieldRecord& field = fields[static_cast<size_t>(index)];
+    GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, field.blocks, blocks.directory));
+    if (!blocks.directory.Is(4, 1) || field.shift < 0 || field.shift > 30) return GLOG_FAIL(5582);
+    blocks.type = field.Type();
+    blocks.shift = field.shift;
+    blocks.count = blocks.directory.GetCount();
+    return 0;
+}
+
+namespace {
+
+ErrorCode FindBlock(const PFocal_FieldBlocks& blocks, int32_t block, int32_t& component)
+{
+    if (block < 0 || block >= blocks.count) return GLOG_FAIL(5000);
+    component = blocks.directory.Elements<int32_t>()[static_cast<size_t>(block)];
+    return component > 0 ? 0 : GLOG_FAIL(5000);
+}
+
+} // namespace
+
+ErrorCode PFocal_ReadFieldBlock(const PFocal_Table& table, int32_t dimension, const PFocal_FieldBlocks& blocks,
+                                int32_t block, GIfile_Array& values)
+{
+    int32_t component = 0;
+    GLOG_TRY(FindBlock(blocks, block, component));
+    return GIfile_ReadComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, component, values);
+}
+
+ErrorCode PFocal_WriteFieldBlock(PFocal_Table& table, int32_t dimension, const PFocal_FieldBlocks& blocks,
+                                 int32_t block, const GIfile_Array& values)
+{
+    int32_t component = 0;
+    GLOG_TRY(FindBlock(blocks, block, component));
+    return GIfile_WriteComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, component, values);
+}

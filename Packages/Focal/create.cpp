@@ -1,0 +1,148 @@
+#include "Packages/Focal/focal_p.h"
+
+#include "Packages/Focal/structure.h"
+#include "Packages/Nfile/nfile.h"
+
+// Making a table, and the subfile of a dimension.
+
+namespace {
+
+constexpr int32_t FirstPeriod = 723121; // 1 January 1980: the first item of a new time series
+constexpr int32_t ExtractTableType = 1;
+
+ErrorCode AddInfo(PFocal_Table& table, int32_t expected, const GIfile_Array& component)
+{
+    int32_t number = 0;
+    GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_INFO, number, component));
+    return number == expected ? 0 : GLOG_FAIL(5000);
+}
+
+// The first version of what subfile 0 tells of the table. The data table of an extract has one dimension without items.
+ErrorCode CreateInfoComponents(PFocal_Table& table, int32_t type)
+{
+    GIfile_Array component;
+    GLOG_TRY(PFocal_MakeFileId(table, component));
+    GLOG_TRY(AddInfo(table, PFOCAL_ID, component));
+
+    GLOG_TRY(GIfile_AllocArray(component, 1, 2, type == ExtractTableType ? 1 : 0, PFocal_DimensionRecord::Size));
+    PFocal_DimensionRecord dimension;
+    dimension.name = " ";
+    if (type == ExtractTableType) dimension.Write(component.EditRow(0));
+    GLOG_TRY(AddInfo(table, PFOCAL_DIMENSIONS, component));
+    GLOG_TRY(table.ReadDimensionDirectory());
+
+    PFocal_FileInformation information;
+    information.type = type;
+    GLOG_TRY(GIfile_AllocArray(component, 1, 1, PFocal_FileInformation::Size));
+    information.Write(component.EditBytes());
+    GLOG_TRY(AddInfo(table, PFOCAL_FILE_INFORMATION, component));
+    return table.ReadFileInformation();
+}
+
+ErrorCode FillNewTable(PFocal_Table& table, int32_t type)
+{
+    if (table.format == 41 || table.format == 42) GLOG_TRY(GIfile_SetAllowCompressed(table.file.get(), false));
+    GLOG_TRY(CreateInfoComponents(table, type));
+    if (type != ExtractTableType) GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_CELLS, 0, {}));
+    for (int32_t i = 0; i < table.DimensionCount(); ++i)
+        GLOG_TRY(table.CreateDimensionSubfile(i));
+    GLOG_TRY(table.SetDefaultLanguage());
+    for (int32_t i = 0; i < table.DimensionCount(); ++i)
+        GLOG_TRY(table.LoadItemFlags(i));
+    GLOG_TRY(table.LoadView());
+    return table.LoadAnnotations();
+}
+
+ErrorCode CreateTable(std::string_view path, GFocal_Handle& handle, int32_t type, int32_t format, bool exclusive)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        if (format != 41 && format != 42 && format != 52 && format != GFOCAL_CURRENT_FORMAT) return GLOG_FAIL(5012);
+        PFocal_Engine& engine = PFocal_TheEngine();
+        const std::lock_guard lock(engine.openClose);
+        if (engine.tables.FindByPath(path) != nullptr) return GLOG_FAIL(5585);
+        PFocal_Table* table = nullptr;
+        GLOG_TRY(engine.tables.AllocSlot(table));
+        table->format = format;
+        if (const ErrorCode code = GIfile_Create(path, table->file, exclusive)) {
+            engine.tables.Release(table->slot);
+            return GLOG_FAIL(code);
+        }
+        table->path = path;
+        if (const ErrorCode code = GLog_Guard([&] { return FillNewTable(*table, type); })) {
+            engine.tables.Release(table->slot);
+            (void)GNfile_Delete(std::string(path));
+            return GLOG_FAIL(code);
+        }
+        table->openCount = 1;
+        handle = table->slot;
+        return 0;
+    });
+}
+
+} // namespace
+
+ErrorCode GFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32_t format, bool exclusive)
+{
+    return CreateTable(path, handle, 0, format, exclusive);
+}
+
+ErrorCode GFocal_CreateExtractTable(std::string_view path, GFocal_Handle& handle, int32_t format, bool exclusive)
+{
+    return CreateTable(path, handle, ExtractTableType, format, exclusive);
+}
+
+ErrorCode PFocal_MakeFileId(const PFocal_Table& table, GIfile_Array& component)
+{
+    PFocal_IdRecord id;
+    id.version = table.format == 41 ? "01" : table.format == 42 ? "02" : table.format == 52 ? "03" : "04";
+    GLOG_TRY(
+        GIfile_AllocArray(component, 1, 1, table.format == 41 ? PFocal_IdRecord::ShortSize : PFocal_IdRecord::Size));
+    id.Write(component.EditBytes());
+    return 0;
+}
+
+ErrorCode PFocal_Table::CreateDimensionSubfile(int32_t dimension)
+{
+    constexpr int32_t directory = 1;
+    constexpr int32_t firstBlock = 2;
+    const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
+    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    const bool isTimeSeries = state.type == GFOCAL_TIME_SERIES_DIMENSION;
+
+    const PFocal_FieldType& type = *PFocal_GetFieldTypeInfo(isTimeSeries ? PFOCAL_DATE : PFOCAL_CODE);
+    PFocal_FieldRecord field;
+    field.name = isTimeSeries ? "Timeseries" : "Code";
+    field.type = type.type | PFOCAL_KEY_FIELD;
+    field.shift = type.shift;
+    field.blocks = directory;
+    field.width = type.width;
+    field.flags = type.format;
+    state.fields.assign(1, field);
+    GLOG_TRY(WriteFieldDirectory(dimension));
+
+    GIfile_Array component;
+    GLOG_TRY(GIfile_AllocArray(component, 4, 1, 1));
+    component.Edit<int32_t>()[0] = firstBlock;
+    GLOG_TRY(GIfile_WriteComponent(file.get(), subfile, directory, component));
+
+    const int32_t width = isTimeSeries ? PFocal_DateRecord::Size : PFocal_CodeRecord::Size;
+    GLOG_TRY(GIfile_AllocArray(component, 1, 2, state.Slots(), width));
+    if (state.items == 1 && isTimeSeries) {
+        PFocal_DateRecord period;
+        period.day = information.firstDate = information.lastDate = FirstPeriod;
+        period.Write(component.EditRow(0));
+    } else if (state.items == 1) {
+        PFocal_CodeRecord item;
+        item.code = "Item1";
+        item.length = item.code.GetLength();
+        item.Write(component.EditRow(0));
+    }
+    GLOG_TRY(GIfile_WriteComponent(file.get(), subfile, firstBlock, component));
+
+    if (hasLanguageTable) {
+        GLOG_TRY(PFocal_MakeExtendedRecords(state, component));
+        GLOG_TRY(GIfile_AddComponent(file.get(), subfile, state.extendedRecords, component));
+    }
+    changed = true;
+    return 0;
+}

@@ -1,0 +1,282 @@
+#include "Packages/Ifile/ifile.h"
+
+#include "Platform/Base/file.h"
+#include "Tests/Packages/Ifile/container_reader.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <random>
+#include <unistd.h>
+
+namespace {
+
+using Model = std::map<std::pair<int, uint64_t>, ContainerReader::Component>;
+
+class Container : public testing::Test
+{
+protected:
+    Container() { std::filesystem::create_directories(m_folder); }
+    ~Container() override { std::filesystem::remove_all(m_folder); }
+
+    std::string PathOf(const char* name) const { return (m_folder / name).string(); }
+
+    const std::filesystem::path m_folder =
+        std::filesystem::temp_directory_path() / ("ifile_test_" + std::to_string(getpid()));
+    const std::string m_path = (m_folder / "file.qvt").string();
+};
+
+template <class Element>
+GIfile_Array ArrayOf(const std::vector<Element>& values)
+{
+    GIfile_Array array;
+    EXPECT_EQ(GIfile_AllocArray(array, sizeof(Element), 1, static_cast<int32_t>(values.size())), 0u);
+    std::copy(values.begin(), values.end(), array.Edit<Element>().begin());
+    return array;
+}
+
+GIfile_Array ArrayOf(const ContainerReader::Component& component)
+{
+    GIfile_Array array;
+    const auto dimension = [&](size_t i) { return i < component.dimensions.size() ? component.dimensions[i] : 0; };
+    EXPECT_EQ(GIfile_AllocArray(array, component.size, static_cast<int32_t>(component.dimensions.size()), dimension(0),
+                                dimension(1), component.marked),
+              0u);
+    std::copy(component.elements.begin(), component.elements.end(), array.EditBytes().begin());
+    return array;
+}
+
+ContainerReader::Component ComponentOf(const GIfile_Array& array)
+{
+    ContainerReader::Component component;
+    component.size = array.GetElementSize();
+    component.marked = array.IsCompressed();
+    if (array.GetRank() > 0) component.dimensions.push_back(array.GetRows());
+    if (array.GetRank() > 1) component.dimensions.push_back(array.GetColumns());
+    component.elements.assign(array.Bytes().begin(), array.Bytes().end());
+    return component;
+}
+
+ContainerReader::Component RandomComponent(std::mt19937& random)
+{
+    ContainerReader::Component component;
+    component.size = 1 << random() % 4;
+    component.marked = random() % 4 == 0;
+    size_t count = 1;
+    for (auto rank = random() % 3; rank > 0; --rank) {
+        component.dimensions.push_back(static_cast<int>(random() % (random() % 8 == 0 ? 90 : 12)));
+        count *= static_cast<size_t>(component.dimensions.back());
+    }
+    const auto density = random() % 3;
+    for (size_t i = 0; i < count; ++i)
+        for (int k = 0; k < component.size; ++k)
+            component.elements += static_cast<char>(density == 0 || (density == 1 && i % 7 != 0) ? 0 : random());
+    return component;
+}
+
+} // namespace
+
+TEST_F(Container, StandsInTheFileAsTheFormatSays)
+{
+    GIfile_FilePointer file;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    std::string head("\x04\0\x20\0\x20\0\0\0\x40\0\x08\0\x20\x02\0\0\x20\0\x0E\0\0\x10", 22);
+    head.resize(992);
+    EXPECT_EQ(ContainerReader(m_path).Bytes(), head);
+    EXPECT_EQ(GIfile_Create(m_path, file, false), 5010u);
+
+    ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 0, ArrayOf(std::vector<int32_t>(16))), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 1, ArrayOf(std::vector<uint8_t>{7})), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 2, ArrayOf(std::vector<double>{0, -0.0, 0, 0})), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 4, ArrayOf(std::vector<int16_t>{1, 2})), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 4, 10, {}), 0u); // only raises the count
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    const ContainerReader reader(m_path);
+    EXPECT_EQ(reader.Block(3, 0), std::string("\x84\x01\x10\0\0\0", 6));
+    EXPECT_EQ(reader.Block(3, 1), std::string("\x01\x01\x01\0\x07", 5));
+    EXPECT_EQ(reader.Block(3, 2), std::string("\x88\x01\x04\0\0\x40\0\0\0\0\0\0\0\x80", 14));
+    EXPECT_EQ(reader.Capacity(3), 8u);
+    EXPECT_EQ(reader.Count(4), 11u);
+    EXPECT_EQ(reader.Capacity(4), 0u);
+
+    ASSERT_EQ(GIfile_Open(m_path, GIFILE_READ_ONLY, file, false), 0u);
+    GIfile_Array array;
+    ASSERT_EQ(GIfile_ReadComponent(file.get(), 3, 2, array), 0u);
+    EXPECT_TRUE(std::signbit(array.Elements<double>()[1]));
+    ASSERT_EQ(GIfile_ReadComponent(file.get(), 4, 5, array), 0u);
+    EXPECT_TRUE(array.IsEmpty());
+    EXPECT_EQ(GIfile_ReadComponent(file.get(), 4, 11, array), 6472u);
+    EXPECT_EQ(GIfile_WriteComponent(file.get(), 3, 0, array), 6479u);
+    EXPECT_EQ(GIfile_Compact(file.get()), 6479u);
+}
+
+// Writes, empties, moves, compacts and reopens at random; the file must always hold what a plain map holds.
+TEST_F(Container, KeepsWhatAPlainMapKeeps)
+{
+    std::mt19937 random(4);
+    Model model;
+    std::array<uint64_t, 32> counts{};
+    GIfile_FilePointer file;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    for (int step = 0; step < 12000; ++step) {
+        const int subfile = static_cast<int>(random() % 4);
+        const auto component = static_cast<int32_t>(random() % 100 == 0 ? random() % 9000 : random() % 150);
+        const auto number = static_cast<uint64_t>(component);
+        if (const auto choice = random() % 2000; choice < 1500) {
+            const auto written = RandomComponent(random);
+            ASSERT_EQ(GIfile_WriteComponent(file.get(), subfile, component, ArrayOf(written)), 0u);
+            if (ArrayOf(written).IsEmpty())
+                model.erase({subfile, number});
+            else
+                model[{subfile, number}] = written;
+            counts[static_cast<size_t>(subfile)] = std::max(counts[static_cast<size_t>(subfile)], number + 1);
+        } else if (choice < 1700) {
+            ASSERT_EQ(GIfile_WriteComponent(file.get(), subfile, component, {}), 0u);
+            model.erase({subfile, number});
+            counts[static_cast<size_t>(subfile)] = std::max(counts[static_cast<size_t>(subfile)], number + 1);
+        } else if (choice < 1980) {
+            GIfile_Array array;
+            const ErrorCode code = GIfile_ReadComponent(file.get(), subfile, component, array);
+            ASSERT_EQ(code, number < counts[static_cast<size_t>(subfile)] ? 0u : 6472u);
+            const auto expected = model.find({subfile, number});
+            if (code == 0 && expected == model.end()) ASSERT_TRUE(array.IsEmpty());
+            if (expected != model.end()) ASSERT_EQ(ComponentOf(array), expected->second);
+        } else if (choice < 1985) {
+            const int target = static_cast<int>(random() % 4);
+            ASSERT_EQ(GIfile_MoveSubfile(file.get(), target, subfile), 0u);
+            if (target == subfile) continue;
+            std::erase_if(model, [&](const auto& each) { return each.first.first == target; });
+            Model moved;
+            for (const auto& [key, value] : model)
+                moved[{key.first == subfile ? target : key.first, key.second}] = value;
+            model = moved;
+            counts[static_cast<size_t>(target)] = std::exchange(counts[static_cast<size_t>(subfile)], 0);
+        } else if (choice < 1990) {
+            ASSERT_EQ(GIfile_DeleteSubfile(file.get(), subfile), 0u);
+            std::erase_if(model, [&](const auto& each) { return each.first.first == subfile; });
+            counts[static_cast<size_t>(subfile)] = 0;
+        } else {
+            if (choice < 1993) {
+                ASSERT_EQ(GIfile_Compact(file.get()), 0u);
+                int64_t size = 0;
+                int64_t unused = 0;
+                ASSERT_EQ(GIfile_GetUnusedSize(file.get(), size, unused), 0u);
+                ASSERT_EQ(unused, 0);
+            }
+            ASSERT_EQ(GIfile_Close(file), 0u);
+            const ContainerReader reader(m_path);
+            ASSERT_EQ(reader.Components(), model) << step;
+            for (int i = 0; i < 4; ++i)
+                ASSERT_EQ(reader.Count(i), counts[static_cast<size_t>(i)]) << step;
+            ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
+        }
+    }
+}
+
+TEST_F(Container, FailuresKeepWhatWasWritten)
+{
+    const auto block = [](int i) { return ArrayOf(std::vector<int32_t>(2000, i + 1)); };
+    GIfile_FilePointer file;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    for (int i = 0; i < 30; ++i)
+        ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, i, ArrayOf(std::vector<int32_t>(1000, i + 1))), 0u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+
+    // A close that fails at any write leaves the file open with all its changes; the next one saves them.
+    for (int n = 1;; ++n) {
+        ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
+        for (int i = 0; i < 30; ++i)
+            ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, i, ArrayOf(std::vector<int32_t>(1000, i + 1))), 0u);
+        for (int i = 0; i < 30; i += 3)
+            ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, i, block(i)), 0u);
+        FileFault::Arm(n, FileFault::Effect::Fail);
+        const ErrorCode code = GIfile_Close(file);
+        const bool struck = FileFault::Disarm();
+        if (code != 0) {
+            ASSERT_TRUE(file != nullptr);
+            ASSERT_EQ(GIfile_Close(file), 0u) << n;
+        }
+        const ContainerReader reader(m_path);
+        for (int i = 0; i < 30; ++i)
+            ASSERT_EQ(reader.Components().at({1, static_cast<uint64_t>(i)}).elements.size(), i % 3 == 0 ? 8000u : 4000u)
+                << n;
+        if (!struck) break;
+    }
+
+    // Compacting in place leaves the old or the new file, open and whole.
+    const auto components = ContainerReader(m_path).Components();
+    for (int n = 1;; ++n) {
+        ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
+        FileFault::Arm(n, FileFault::Effect::Fail);
+        const ErrorCode code = GIfile_Compact(file.get());
+        const bool struck = FileFault::Disarm();
+        ASSERT_EQ(code != 0, struck) << n;
+        ASSERT_EQ(GIfile_Close(file), 0u) << n;
+        ASSERT_EQ(ContainerReader(m_path).Components(), components) << n;
+        ASSERT_EQ(std::distance(std::filesystem::directory_iterator(m_folder), {}), 1) << n;
+        if (!struck) break;
+    }
+}
+
+TEST_F(Container, OlderVersionsTakeNoMarkedComponents)
+{
+    GIfile_FilePointer file;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    GIfile_Array marked = ArrayOf(std::vector<int16_t>{1, 2, 3});
+    GIfile_SetArrayCompressed(marked, true);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, marked), 0u);
+    EXPECT_EQ(GIfile_SetAllowCompressed(file.get(), false), 6475u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, {}), 0u);
+    EXPECT_EQ(GIfile_SetAllowCompressed(file.get(), false), 0u);
+    EXPECT_EQ(GIfile_WriteComponent(file.get(), 1, 0, marked), 5000u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    EXPECT_EQ(ContainerReader(m_path).Version(), 2);
+}
+
+TEST_F(Container, RenamedAndCopied)
+{
+    GIfile_FilePointer file;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 4, ArrayOf(std::vector<int16_t>{5})), 0u);
+    ASSERT_EQ(GIfile_Compact(file.get(), PathOf("copy")), 0u);
+    EXPECT_EQ(GIfile_Compact(file.get(), PathOf("copy")), 5010u);
+    EXPECT_EQ(GIfile_Rename(file.get(), PathOf("copy")), 5010u);
+    ASSERT_EQ(GIfile_Rename(file.get(), PathOf("new")), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 0, ArrayOf(std::vector<int16_t>{6})), 0u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    EXPECT_EQ(ContainerReader(PathOf("copy")).Components().size(), 1u);
+    EXPECT_EQ(ContainerReader(PathOf("new")).Components().size(), 2u);
+    EXPECT_FALSE(FileExists(m_path));
+    bool isContainer = false;
+    EXPECT_EQ(GIfile_TestFile(PathOf("new"), isContainer), 0u);
+    EXPECT_TRUE(isContainer);
+    EXPECT_EQ(GIfile_TestFile(m_path, isContainer), 6242u);
+}
+
+TEST(ComponentArray, ReshapesAndConverts)
+{
+    GIfile_Array array;
+    ASSERT_EQ(GIfile_AllocArray(array, 2, 2, 2, 3), 0u);
+    std::ranges::copy(std::vector<int16_t>{1, 2, 3, 4, 5, 6}, array.Edit<int16_t>().begin());
+    const GIfile_Array lent = array;
+    ASSERT_EQ(GIfile_ReshapeArray(array, 3, 2), 0u);
+    EXPECT_TRUE(std::ranges::equal(array.Elements<int16_t>(), std::vector<int16_t>{1, 2, 4, 5, 0, 0}));
+    array.Edit<int16_t>()[0] = 9;
+    EXPECT_EQ(lent.Elements<int16_t>()[0], 1);
+    EXPECT_EQ(GIfile_ReshapeArray(array, 3, 20000), 6470u);
+    EXPECT_EQ(array.GetColumns(), 2);
+
+    GIfile_Array numbers = ArrayOf(std::vector<double>{70000.9, -1.5, 1e300});
+    GIfile_Array shorts = numbers;
+    ASSERT_EQ(GIfile_ConvertArray(shorts, 2), 0u);
+    EXPECT_EQ(shorts.Elements<int16_t>()[0], 4464);
+    ASSERT_EQ(GIfile_ConvertArray(numbers, 4), 0u);
+    EXPECT_EQ(numbers.Elements<int32_t>()[1], -1);
+    EXPECT_EQ(GIfile_ConvertArray(numbers, 1), 5012u);
+    EXPECT_EQ(GIfile_AllocArray(array, 1, 1, 65496), 0u);
+    EXPECT_EQ(GIfile_AllocArray(array, 1, 1, 65497), 6470u);
+}
