@@ -1,0 +1,233 @@
+#include "Tests/Packages/Langm/languages.h"
+
+#include "Packages/Defmsg/defmsg.h"
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <regex>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Answers boxes and remembers them.
+class Listener : public Shell
+{
+public:
+    Listener() { Use(this); }
+    ~Listener() override { Use(nullptr); }
+    void ShowMessage(const CString& text, Kind kind) override { shown.emplace_back(text, kind); }
+    Answer Ask(const CString& question, Buttons) override
+    {
+        shown.emplace_back(question, Kind::Information);
+        return answer;
+    }
+
+    std::vector<std::pair<CString, Kind>> shown;
+    Answer answer = Answer::Cancel;
+};
+
+// A folder with modules of its own, as another installation would have.
+class Installation
+{
+public:
+    Installation()
+    {
+        char name[] = "/tmp/languages.XXXXXX";
+        m_folder = mkdtemp(name);
+    }
+    ~Installation()
+    {
+        GLangm_Terminate();
+        fs::remove_all(m_folder);
+    }
+    void Add(const std::string& code)
+    {
+        std::string folder = fs::read_symlink("/proc/self/exe").parent_path();
+        fs::copy_file(folder + "/TRES" + code + ".DLL", Path(code));
+    }
+    std::string Path(const std::string& code) const { return m_folder + "/TRES" + code + ".DLL"; }
+    ErrorCode Start() const { return GLangm_Initialize(m_folder + "/TRES"); }
+
+private:
+    std::string m_folder;
+};
+
+std::string ReadFile(const fs::path& path)
+{
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+using Texts = std::map<uint32_t, std::string>;
+
+std::map<std::string, uint32_t> ReadNumbers()
+{
+    std::map<std::string, uint32_t> numbers;
+    const std::string header = ReadFile(RESOURCES "/resource.h");
+    const std::regex line(R"(#define (\w+) (\d+))");
+    for (std::sregex_iterator i(header.begin(), header.end(), line), end; i != end; ++i)
+        EXPECT_TRUE(numbers.emplace((*i)[1], std::stoul((*i)[2])).second) << (*i)[1] << " is defined twice";
+    return numbers;
+}
+
+// The texts as the scripts have them. The compiler keeps the last of two with one number and drops empty ones, without
+// a word.
+Texts ReadScripts(const std::string& language)
+{
+    const std::map<std::string, uint32_t> numbers = ReadNumbers();
+    Texts texts;
+    for (const auto& script : fs::directory_iterator(RESOURCES "/" + language)) {
+        const std::string content = ReadFile(script);
+        static const std::regex table(R"(STRINGTABLE[^{]*\{([^}]*)\n\})");
+        static const std::regex line(R"re((\w+)[ ,]+"((?:[^"]|"")*)")re");
+        for (std::sregex_iterator t(content.begin(), content.end(), table), end; t != end; ++t) {
+            const std::string lines = (*t)[1];
+            for (std::sregex_iterator i(lines.begin(), lines.end(), line); i != end; ++i) {
+                const std::string name = (*i)[1];
+                const auto number = numbers.find(name);
+                const uint32_t id = number != numbers.end() ? number->second : static_cast<uint32_t>(std::stoul(name));
+                EXPECT_TRUE(texts.emplace(id, (*i)[2]).second) << script.path() << ": " << name << " is there twice";
+                EXPECT_NE((*i)[2], "") << script.path() << ": " << name << " is empty";
+            }
+        }
+    }
+    return texts;
+}
+
+std::vector<std::string> Conversions(const std::string& text)
+{
+    static const std::regex conversion(R"(%[-+ #0]*\d*(?:\.\d+)?l?[a-zA-Z%])");
+    return {std::sregex_token_iterator(text.begin(), text.end(), conversion), {}};
+}
+
+} // namespace
+
+TEST_F(Languages, EnglishAndFrenchHaveTheSame)
+{
+    const Texts english = ReadScripts("eng"), french = ReadScripts("fra");
+    for (const auto& [id, text] : english) {
+        const auto other = french.find(id);
+        ASSERT_NE(other, french.end()) << id << " is missing in French: " << text;
+        EXPECT_EQ(Conversions(text), Conversions(other->second)) << id << ": " << other->second;
+    }
+    EXPECT_EQ(english.size(), french.size());
+
+    std::shared_ptr<const Resource::Module> modules[2];
+    ASSERT_EQ(GLangm_GetResourceHandle(modules[0]), 0u);
+    ASSERT_EQ(GLangm_SetCurrentLanguage(GLANG_FRENCH), 0u);
+    ASSERT_EQ(GLangm_GetResourceHandle(modules[1]), 0u);
+    EXPECT_EQ(modules[0]->StringIds().size(), english.size());
+    EXPECT_EQ(modules[1]->StringIds().size(), french.size());
+    EXPECT_EQ(modules[0]->MenuIds(), modules[1]->MenuIds());
+    EXPECT_EQ(modules[0]->DialogIds(), modules[1]->DialogIds());
+    for (const Resource::Id& id : modules[0]->DialogIds()) {
+        const Resource::Dialog *a = modules[0]->DialogTemplate(id), *b = modules[1]->DialogTemplate(id);
+        ASSERT_TRUE(a && b);
+        const auto controls = [](const Resource::Dialog& dialog) {
+            std::vector<std::tuple<uint32_t, std::string, uint32_t>> list;
+            for (const Resource::Control& control : dialog.controls)
+                list.emplace_back(control.id, control.windowClass, control.style);
+            return list;
+        };
+        EXPECT_EQ(controls(*a), controls(*b)) << "dialog " << id.number << id.name;
+    }
+}
+
+TEST_F(Languages, TextsAreFormattedInTheLanguageAskedFor)
+{
+    CString text;
+    EXPECT_EQ(GLangm_FormatString(5599, text, "x"), 0u);
+    EXPECT_EQ(text, "The symbol \x93x\x94 is already in use. Choose another one.");
+    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_FRENCH, text), 0u);
+    EXPECT_EQ(text, "Manquant");
+    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_NEUTRAL, text), 0u);
+    EXPECT_EQ(text, "Missing");
+    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, 13, text), 6430u);
+    EXPECT_EQ(GLangm_LoadString(4, text), 11772u);
+
+    EXPECT_EQ(GLangm_SetErrorMessage(5595, 6406, "A"), 6406u);
+    EXPECT_EQ(GLog_GetMessage(text), 0u);
+    EXPECT_EQ(text, "No item has the code \x93"
+                    "A\x94.");
+
+    EXPECT_EQ(GDefmsg_Messages().GetText(GErrmsg_Message::SettingsFolderMissing, "a", "b"),
+              "The folder \x93"
+              "a\x94, which should hold the settings file \x93"
+              "b\x94, does not exist.");
+    GLangm_Terminate();
+    EXPECT_EQ(GDefmsg_Messages().GetText(GErrmsg_Message::TooManyItems), "Error message could not be retrieved.");
+}
+
+TEST_F(Languages, NamesOfLanguages)
+{
+    CString name;
+    GLang_ID id = 0;
+    EXPECT_EQ(GLang_GetIdFromCode("EnG", id), 0u);
+    EXPECT_EQ(id, 1);
+    EXPECT_EQ(GLang_GetIdFromCode("en", id), 6431u);
+    EXPECT_EQ(GLang_GetName(3, GLANG_FRENCH, name), 0u);
+    EXPECT_EQ(name, "Allemand");
+    EXPECT_EQ(GLang_GetName(3, GLANG_FRENCH, name, 8), 6432u);
+    EXPECT_EQ(GLang_GetIdFromName("Allemand", GLANG_FRENCH, id), 0u);
+    EXPECT_EQ(id, 3);
+    EXPECT_EQ(GLang_GetIdFromName("Allemand", GLANG_ENGLISH, id), 6433u);
+    EXPECT_EQ(GLang_GetCode(0, name), 6430u);
+}
+
+TEST_F(Languages, BoxesTellAndAsk)
+{
+    Listener listener;
+    EXPECT_EQ(GLangm_ShowText("a", 0), 2u);
+    EXPECT_EQ(GLangm_ShowText("a", 2), 2u);
+    EXPECT_TRUE(listener.shown.empty());
+    EXPECT_EQ(GLangm_ShowStringWithNumber(2, 17, 5000), 2u);
+    EXPECT_EQ(GLangm_ShowStringWithNumber(5598, 8, 5000), 2u);
+    EXPECT_EQ(GLangm_ReportMessage(Shell::Kind::Error, 1033, "/a b"), 2u);
+    ASSERT_EQ(listener.shown.size(), 3u);
+    EXPECT_EQ(listener.shown[0].first, "Untitled: 17");
+    EXPECT_EQ(listener.shown[1].first, "A cell has at most 8 footnotes.");
+    EXPECT_TRUE(listener.shown[2].first.StartsWith("\x93/a b\x94 does not exist"));
+    EXPECT_EQ(listener.shown[2].second, Shell::Kind::Error);
+
+    EXPECT_EQ(GLangm_ShowPendingMessage(), 0u);
+    GLog_SetMessage("why");
+    EXPECT_EQ(GLangm_ShowPendingMessage(), 2u);
+    EXPECT_EQ(GLangm_ShowPendingMessage(), 0u);
+
+    Shell::Answer answer = Shell::Answer::Retry;
+    EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::YesToAll, answer, 666, "T"), 2u);
+    EXPECT_EQ(answer, Shell::Answer::Retry);
+    EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, 666, "T"), 0u);
+    EXPECT_EQ(answer, Shell::Answer::Cancel);
+}
+
+TEST(LanguageModules, WhatIsThereIsSpoken)
+{
+    const ErrorLog log;
+    Installation installation;
+    GLang_ID id = 0;
+    CString text;
+    EXPECT_EQ(installation.Start(), 11773u);
+    GLog_GetMessage(text);
+    EXPECT_EQ(text, "Missing TRESxxx.DLL Language Resource File.");
+    EXPECT_EQ(GLangm_GetCurrentLanguage(id), 5007u);
+
+    installation.Add("fra");
+    ASSERT_EQ(installation.Start(), 0u);
+    EXPECT_EQ(GLangm_Initialize("TRES"), 5000u);
+    EXPECT_EQ(GLangm_GetCurrentLanguage(id), 0u);
+    EXPECT_EQ(id, GLANG_FRENCH);
+    EXPECT_EQ(GLangm_SetCurrentLanguage(GLANG_ENGLISH), 11770u);
+    EXPECT_EQ(GLangm_LoadString(2, text), 0u);
+    EXPECT_EQ(text, "Sans titre");
+    GLangm_Terminate();
+
+    // A damaged module takes only its own language away.
+    installation.Add("eng");
+    fs::resize_file(installation.Path("eng"), 3000);
+    ASSERT_EQ(installation.Start(), 0u);
+    EXPECT_EQ(GLangm_GetCurrentLanguage(id), 0u);
+    EXPECT_EQ(id, GLANG_FRENCH);
+}
