@@ -81,6 +81,12 @@ ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32
                                    std::vector<CString>& texts, int32_t most);
 ErrorCode PFocal_GetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t language, int32_t index, int32_t item,
                                   CString& text, int32_t most);
+// The labels of periods that a view converts.
+ErrorCode PFocal_FormatConvertedPeriods(const PFocal_TimeSeriesConverter& converter, int32_t language,
+                                        std::span<const int32_t> positions, std::vector<CString>& texts, int32_t most);
+// Every item with its value; booleans are "1" and "0".
+ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t language,
+                                 GFocal_ItemTextVisitor visit);
 ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item,
                                   const CString& text, int32_t language);
 // As exporters write it.
@@ -95,6 +101,11 @@ ErrorCode PFocal_ForEachItemFieldValue(PFocal_Table& table, int32_t dimension, i
 ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
                                 std::vector<int32_t>& shown, std::vector<int32_t>& items);
 
+// ---- focaldim ----
+
+// -1 when no dimension has the name in any language.
+int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CString& name);
+
 // ---- codes: items ----
 
 // Looks through the periods; for a time series only.
@@ -108,6 +119,9 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t d
 // Every present period. 5611 for a field that does not hold dates.
 ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
                                    FunctionRef<ErrorCode(int32_t item, int32_t day, bool& stop)> visit);
+// Whether the position of a view is an item (then 5600 when there is none) or a converted period.
+ErrorCode PFocal_CheckViewItem(PFocal_Table& table, const GTscalc_Settings& view, int32_t dimension, int32_t position,
+                               bool& converted);
 // The stored language in which messages name items: the first, or 0.
 inline int32_t PFocal_FirstLanguage(const PFocal_Table& table)
 {
@@ -120,6 +134,8 @@ inline int32_t PFocal_FirstLanguage(const PFocal_Table& table)
 GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension);
 // 5625, 5653 or 5664 for definitions that are wrong, with a message.
 ErrorCode PFocal_CheckGroups(PFocal_Table& table, int32_t dimension);
+// Takes a definition away, but leaves the flags of the items to the caller.
+ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item);
 // Takes the flags of members and definitions anew from the definitions.
 void PFocal_MarkGroups(PFocal_Dimension& dimension);
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -263,8 +264,8 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
     if (header == NOWHERE) return 0;
     const Index::Section& inside = place->second;
 
-    const size_t start = index.lastSection == &inside ? index.lastKey : 0;
-    index.lastSection = &inside;
+    if (std::exchange(index.lastSection, &inside) != &inside) index.lastKey = 0;
+    const size_t start = index.lastKey;
     const auto lines = inside.keys.find(Folded(key));
     const bool isThere = lines != inside.keys.end();
     size_t line = NOWHERE;

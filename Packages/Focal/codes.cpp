@@ -1,0 +1,480 @@
+#include "Packages/Focal/structure_p.h"
+#include "Packages/Jdate/jdate.h"
+#include "Packages/Langm/langm.h"
+
+#include <limits>
+
+// Items: their codes and dates, adding and deleting them.
+
+namespace {
+
+constexpr int32_t MostItems = 0x80000;
+
+ErrorCode FillCodeIndex(PFocal_Table& table, int32_t dimension)
+{
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_CodeIndex& index = state.codes;
+    index.slots.clear();
+    index.slots.reserve(static_cast<size_t>(state.items));
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    for (int32_t item = 0; item < state.Slots(); ++item) {
+        if (!state.HasItem(item)) continue;
+        GLOG_TRY(values.Seek(item));
+        index.slots.emplace(values.GetCode().code.Bytes(), item);
+    }
+    index.stale = false;
+    return 0;
+}
+
+int32_t FindFreeSlot(PFocal_Dimension& state)
+{
+    const auto isFree = [&](int32_t slot) { return state.flags[static_cast<size_t>(slot)] == 0; };
+    const int32_t slots = state.Slots();
+    if (static_cast<size_t>(slots) > state.flags.size()) return -1;
+    if (state.items < slots && isFree(state.items)) return state.items;
+    for (const auto& [from, to] : {std::pair(state.firstFree, slots), std::pair(0, std::min(state.firstFree, slots))})
+        for (int32_t slot = from; slot < to; ++slot)
+            if (isFree(slot)) return state.firstFree = slot;
+    return -1;
+}
+
+void ItemAdded(PFocal_Table& table, int32_t dimension, int32_t item)
+{
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    ++state.items;
+    table.changed = true;
+    state.flags[static_cast<size_t>(item)] = PFOCAL_ITEM_PRESENT;
+    table.OnViewItemAdded(dimension);
+    if (state.type != GFOCAL_TIME_SERIES_DIMENSION) state.view.SetHidden(item, false);
+}
+
+} // namespace
+
+// ---- Finding items ----
+
+ErrorCode PFocal_Table::BuildCodeIndex(int32_t dimension)
+{
+    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    if (state.codes.wanted || state.type == GFOCAL_TIME_SERIES_DIMENSION) return 0;
+    state.codes.wanted = true;
+    state.codes.stale = true;
+    // With several threads reading, a look-up may not change anything.
+    if (PFocal_TheEngine().threadSafe) GLOG_TRY(FillCodeIndex(*this, dimension));
+    return 0;
+}
+
+void PFocal_Table::DropCodeIndex(int32_t dimension)
+{
+    dimensions[static_cast<size_t>(dimension)].codes = {};
+}
+
+ErrorCode PFocal_Table::FindItemByCode(int32_t dimension, std::string_view code, int32_t& item, bool& found)
+{
+    found = false;
+    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    if (state.type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+    if (state.codes.wanted) {
+        if (state.codes.stale) GLOG_TRY(FillCodeIndex(*this, dimension));
+        const auto place = state.codes.slots.find(std::string(code));
+        found = place != state.codes.slots.end();
+        if (found) item = place->second;
+        return 0;
+    }
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(*this, dimension, 0));
+    for (int32_t slot = 0; slot < state.Slots() && !found; ++slot) {
+        if (!state.HasItem(slot)) continue;
+        GLOG_TRY(values.Seek(slot));
+        found = values.GetCodeLength() == static_cast<int32_t>(code.size()) && values.GetCode().code == code;
+        if (found) item = slot;
+    }
+    return 0;
+}
+
+ErrorCode PFocal_Table::GetItemByCode(int32_t dimension, std::string_view code, int32_t& item)
+{
+    bool found = false;
+    GLOG_TRY(FindItemByCode(dimension, code, item, found));
+    return found ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5595, 5607, code));
+}
+
+ErrorCode PFocal_Table::CheckItemCode(int32_t dimension, std::string_view code, bool& exists)
+{
+    if (code.size() > 16) return GLOG_FAIL(5604);
+    GLOG_TRY(PFocal_CheckNameChars(code));
+    const int32_t type = dimensions[static_cast<size_t>(dimension)].type;
+    if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5621);
+    if (type != GFOCAL_NORMAL_DIMENSION && type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(5000);
+    int32_t item = 0;
+    GLOG_TRY(FindItemByCode(dimension, code, item, exists));
+    return 0;
+}
+
+ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item, CString& code,
+                             int32_t most)
+{
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    GLOG_TRY(values.Seek(item));
+    if (values.GetPresence() <= 0) return GLOG_FAIL(5000);
+    if (values.GetType() == PFOCAL_CODE) return PFocal_CopyText(code, values.GetCode().code, most);
+    CString label;
+    GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), table.information.periodicity, 1, language, label));
+    label.Truncate(most);
+    code = label;
+    return 0;
+}
+
+ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
+                                   FunctionRef<ErrorCode(int32_t item, int32_t day, bool& stop)> visit)
+{
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, index));
+    if (values.GetType() != PFOCAL_DATE) return GLOG_FAIL(5611);
+    // The visitor may add periods: what was opened is asked for anew where it grew.
+    int32_t opened = table.dimensions[static_cast<size_t>(dimension)].Slots();
+    bool stop = false;
+    for (int32_t item = 0; !stop; ++item) {
+        if (table.CheckDimension(dimension) != 0) break;
+        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        if (item >= state.Slots()) break;
+        if (!state.HasItem(item)) continue;
+        if (opened != state.Slots()) {
+            GLOG_TRY(values.Open(table, dimension, index));
+            opened = state.Slots();
+        }
+        GLOG_TRY(values.Seek(item));
+        GLOG_TRY(visit(item, values.GetDay(), stop));
+    }
+    return 0;
+}
+
+ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item, bool& found)
+{
+    found = false;
+    return PFocal_ForEachCodeRecord(table, dimension, 0, [&](int32_t slot, int32_t date, bool& stop) -> ErrorCode {
+        if (date != day) return 0;
+        item = slot;
+        found = stop = true;
+        return 0;
+    });
+}
+
+ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int32_t& day)
+{
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    if (values.GetType() != PFOCAL_DATE) return GLOG_FAIL(5000);
+    GLOG_TRY(values.Seek(item));
+    day = values.GetDay();
+    return 0;
+}
+
+// ---- Adding items ----
+
+ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& code, int32_t& item)
+{
+    if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
+    GLOG_TRY(table.BuildCodeIndex(dimension));
+    bool exists = false;
+    GLOG_TRY(table.CheckItemCode(dimension, code, exists));
+    if (exists) return GLOG_FAIL(GLangm_SetErrorMessage(5592, 5612, code));
+
+    if (table.format != GFOCAL_CURRENT_FORMAT) {
+        GLOG_TRY(table.ClearCellsOfFreeSlots());
+        GLOG_TRY(PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT));
+    }
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    if (state.items >= MostItems) return GLOG_FAIL(5590);
+    GLOG_TRY(table.GrowDimension(dimension));
+
+    const int32_t slot = FindFreeSlot(state);
+    if (slot < 0) return GLOG_FAIL(5000);
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    GLOG_TRY(values.Seek(slot));
+    values.SetCode({{}, code.GetLength(), code, 0});
+    GLOG_TRY(values.Save());
+    if (!state.codes.stale) state.codes.slots.emplace(code.Bytes(), slot);
+    ItemAdded(table, dimension, slot);
+    item = slot;
+    return 0;
+}
+
+namespace {
+
+// The day that a period gets which joins the series at one of its ends.
+ErrorCode FindNextDay(const PFocal_FileInformation& information, int32_t wanted, int32_t& day)
+{
+    const int32_t periodicity = information.periodicity;
+    if (wanted == GFOCAL_PERIOD_AFTER_LAST) {
+        GLOG_TRY(GJdate_GetPeriodEnd(information.lastDate, periodicity, 1, day));
+        ++day;
+    } else if (wanted == GFOCAL_PERIOD_BEFORE_FIRST) {
+        GLOG_TRY(GJdate_GetPeriodStart(information.firstDate, periodicity, 1, day));
+        GLOG_TRY(GJdate_GetPeriodStart(day - 1, periodicity, 1, day));
+    } else {
+        day = wanted;
+    }
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t wanted, int32_t& item)
+{
+    GLOG_TRY(table.GrowDimension(dimension));
+    PFocal_FileInformation& information = table.information;
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    if (state.type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+    if (information.periodicity < 1) return GLOG_FAIL(5000);
+
+    // Periods of one series lie at most so many days apart.
+    const auto span = static_cast<int64_t>(365.0 / information.periodicity * 2000);
+    const int64_t first = information.firstDate, last = information.lastDate;
+    if (state.items > 0 && (last < first || last - first > span)) return GLOG_FAIL(5672);
+    int32_t day = 0;
+    GLOG_TRY(FindNextDay(information, wanted, day));
+    if (day <= 0 || (state.items > 0 && (day <= last - span || day >= first + span))) return GLOG_FAIL(5605);
+
+    const int32_t slot = FindFreeSlot(state);
+    if (slot < 0) return GLOG_FAIL(5000);
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    if (values.GetType() != PFOCAL_DATE) return GLOG_FAIL(5000);
+    GLOG_TRY(values.Seek(slot));
+    if (values.GetDay() != 0) return GLOG_FAIL(5000);
+    values.SetDate({{}, day, 0});
+    GLOG_TRY(values.Save());
+    information.lastDate = std::max(information.lastDate, day);
+    information.firstDate = std::min(information.firstDate, day);
+    ItemAdded(table, dimension, slot);
+    item = slot;
+    return 0;
+}
+
+// ---- Deleting items ----
+
+namespace {
+
+// Deletes a list of items in one pass over each thing that hangs on them.
+class ItemDeletion
+{
+public:
+    ItemDeletion(PFocal_Table& table, int32_t dimension)
+        : m_table(table),
+          m_dimension(dimension),
+          m_state(table.dimensions[static_cast<size_t>(dimension)]),
+          m_keepsSlots(!table.HasFlag(PFOCAL_NO_DATA)),
+          m_doomed(m_state.flags.size())
+    {
+    }
+
+    // Whatever fails, the items before it are deleted, and all that is kept in memory of the others holds.
+    ErrorCode Run(std::span<const int32_t> items)
+    {
+        const ErrorCode refused = Choose(items);
+        if (m_items.empty()) return refused;
+        ErrorCode code = Delete();
+        if (code != 0) {
+            GLog_LogError(code);
+            m_table.LoadItemFlags(m_dimension);
+        }
+        m_table.changed = true;
+        if (m_state.type == GFOCAL_TIME_SERIES_DIMENSION && code == 0) code = PFocal_UpdateDateRange(m_table);
+        return code != 0 ? code : refused;
+    }
+
+private:
+    // The items up to the first that cannot go.
+    ErrorCode Choose(std::span<const int32_t> items)
+    {
+        std::multimap<int32_t, int32_t> formulasOf;
+        for (const auto& [owner, group] : m_state.groups)
+            if (group.kind == GFOCAL_FORMULA)
+                for (const int32_t operand : group.members)
+                    formulasOf.emplace(operand, owner);
+        for (const int32_t item : items) {
+            GLOG_TRY(m_table.CheckItem(m_dimension, item));
+            if (m_doomed[static_cast<size_t>(item)]) return GLOG_FAIL(5604);
+            const auto [first, last] = formulasOf.equal_range(item);
+            for (auto formula = first; formula != last; ++formula)
+                if (formula->second != item && !m_doomed[static_cast<size_t>(formula->second)]) return GLOG_FAIL(5632);
+            GLOG_TRY(PFocal_RemoveItemFromMaps(m_table, m_dimension, item));
+            m_doomed[static_cast<size_t>(item)] = true;
+            m_items.push_back(item);
+        }
+        return 0;
+    }
+
+    ErrorCode Delete()
+    {
+        std::ranges::sort(m_items);
+        GLOG_TRY(LeaveGroups());
+        GLOG_TRY(DeleteNotes());
+        GLOG_TRY(FreeSlots());
+        if (!m_keepsSlots) GLOG_TRY(ClearValues());
+        for (const int32_t item : m_items)
+            m_table.OnViewItemDeleted(m_dimension, item);
+        return 0;
+    }
+
+    ErrorCode LeaveGroups()
+    {
+        if (m_state.groups.empty()) return 0;
+        const auto isDoomed = [&](int32_t item) { return m_doomed[static_cast<size_t>(item)]; };
+        std::vector<int32_t> emptied;
+        for (auto& [owner, group] : m_state.groups) {
+            const bool gone = isDoomed(owner);
+            if (!gone && std::erase_if(group.members, isDoomed) == 0) continue;
+            if (gone || group.members.empty()) {
+                emptied.push_back(owner);
+                continue;
+            }
+            GIfile_Array component;
+            GLOG_TRY(group.Write(component));
+            GLOG_TRY(GIfile_WriteComponent(m_table.file.get(), PFOCAL_FIRST_DIMENSION + m_dimension, group.component,
+                                           component));
+        }
+        for (const int32_t owner : emptied)
+            GLOG_TRY(m_table.DeleteGroup(m_dimension, owner));
+        PFocal_MarkGroups(m_state);
+        return 0;
+    }
+
+    ErrorCode DeleteNotes()
+    {
+        for (size_t slot = 0; slot < m_state.languages.size(); ++slot)
+            for (const int32_t item : m_items) {
+                const std::vector<uint8_t>& bits = m_state.languages[slot].noteBits;
+                const auto byte = static_cast<size_t>(item >> 3);
+                if (byte < bits.size() && (bits[byte] & 0x80 >> (item & 7)) != 0)
+                    GLOG_TRY(
+                        PFocal_SetItemNote(m_table, m_dimension, m_table.languages[slot].record.language, item, {}));
+            }
+        return 0;
+    }
+
+    // In a table with data the item keeps its slot until the next purge, since its cells still lie there.
+    ErrorCode FreeSlots()
+    {
+        PFocal_FieldValues values;
+        GLOG_TRY(values.Open(m_table, m_dimension, 0));
+        for (const int32_t item : m_items) {
+            GLOG_TRY(values.Seek(item));
+            if (values.GetPresence() <= 0) return GLOG_FAIL(5604);
+            if (values.GetType() == PFOCAL_DATE) {
+                values.SetDate({{}, m_keepsSlots ? -values.GetDay() : 0, 0});
+            } else {
+                PFocal_CodeRecord record = values.GetCode();
+                if (!m_state.codes.stale) m_state.codes.slots.erase(record.code.Bytes());
+                record.length = m_keepsSlots ? -1 : 0;
+                record.group = 0;
+                values.SetCode(record);
+            }
+            m_state.flags[static_cast<size_t>(item)] = m_keepsSlots ? PFOCAL_ITEM_DELETED : 0;
+            --m_state.items;
+            if (m_keepsSlots) ++m_state.deleted;
+        }
+        GLOG_TRY(values.Save());
+        if (!m_keepsSlots) m_state.firstFree = std::min(m_state.firstFree, m_items.front());
+        return 0;
+    }
+
+    // The next item in the slot starts without values.
+    ErrorCode ClearValues()
+    {
+        for (int32_t index = 0; index < static_cast<int32_t>(m_state.fields.size()); ++index) {
+            PFocal_FieldValues values;
+            GLOG_TRY(values.Open(m_table, m_dimension, index));
+            for (const int32_t item : m_items) {
+                GLOG_TRY(values.Seek(item));
+                values.Clear();
+            }
+            GLOG_TRY(values.Save());
+        }
+        return 0;
+    }
+
+    PFocal_Table& m_table;
+    const int32_t m_dimension;
+    PFocal_Dimension& m_state;
+    const bool m_keepsSlots;
+    std::vector<bool> m_doomed; // by slot
+    std::vector<int32_t> m_items;
+};
+
+} // namespace
+
+ErrorCode GFocal_DeleteItem(GFocal_Handle handle, int32_t dimension, int32_t item)
+{
+    return GFocal_DeleteItems(handle, dimension, {&item, 1});
+}
+
+ErrorCode GFocal_DeleteItems(GFocal_Handle handle, int32_t dimension, std::span<const int32_t> items)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(ItemDeletion(table, dimension).Run(items));
+        return 0;
+    });
+}
+
+// ---- Dates and values ----
+
+ErrorCode GFocal_FindItemByDate(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item, bool& found)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, item, found));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemByDate(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item)
+{
+    bool found = false;
+    GLOG_TRY(GFocal_FindItemByDate(handle, dimension, day, item, found));
+    return found ? 0 : GLOG_FAIL(5607);
+}
+
+ErrorCode GFocal_FindViewItemByDate(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t day,
+                                    int32_t& position, bool& found)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        if (!converter.IsConverting()) {
+            GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, position, found));
+            return 0;
+        }
+        found = false;
+        for (int32_t period = 0; period < converter.GetPeriodCount() && !found; ++period) {
+            found = converter.GetFirstDay(period) == day;
+            if (found) position = period;
+        }
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemDate(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& day)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        GLOG_TRY(PFocal_GetItemDate(table, dimension, item, day));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemValueText(GFocal_Handle handle, int32_t dimension, int32_t field, int32_t item, CString& text,
+                                  int32_t most)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        int32_t index = 0;
+        GLOG_TRY(table.CheckItemField(dimension, field, item, index));
+        GLOG_TRY(PFocal_FormatItemValue(table, dimension, index, item, text, most));
+        return 0;
+    });
+}

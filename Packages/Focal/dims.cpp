@@ -1,0 +1,322 @@
+#include "Packages/Focal/structure_p.h"
+#include "Packages/Jdate/jdate.h"
+#include "Packages/Langm/langm.h"
+
+#include <algorithm>
+#include <limits>
+#include <unordered_set>
+
+// Changes of the set of dimensions, and of what kind a dimension is.
+
+namespace {
+
+constexpr int32_t MostNameCharacters = 16;
+constexpr int32_t MostDescriptionCharacters = 50;
+
+ErrorCode CheckPlace(const PFocal_Table& table, int32_t type, int32_t position)
+{
+    const int32_t count = table.DimensionCount();
+    if (position < 0 || position > count) return GLOG_FAIL(5634);
+    const bool last = position == count;
+    // A time series stands last, and alone.
+    if (PFocal_HasTimeSeries(table) ? last || type == GFOCAL_TIME_SERIES_DIMENSION
+                                    : type == GFOCAL_TIME_SERIES_DIMENSION && !last)
+        return GLOG_FAIL(5634);
+    return count < PFOCAL_MOST_DIMENSIONS ? 0 : GLOG_FAIL(5591);
+}
+
+// Takes the dimension's place in memory and in the file away again.
+ErrorCode CloseGap(PFocal_Table& table, int32_t dimension)
+{
+    const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
+    table.dimensions.erase(table.dimensions.begin() + dimension);
+    GLOG_TRY(GIfile_DeleteSubfile(table.file.get(), subfile));
+    for (int32_t later = dimension; later < table.DimensionCount(); ++later)
+        GLOG_TRY(
+            GIfile_MoveSubfile(table.file.get(), PFOCAL_FIRST_DIMENSION + later, PFOCAL_FIRST_DIMENSION + later + 1));
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PFocal_Table::CreateDimension(const CString& name, const CString& description, int32_t type,
+                                        int32_t newCodesRule, int32_t position)
+{
+    GLOG_TRY(CheckPlace(*this, type, position));
+    if (name.IsEmpty()) return GLOG_FAIL(5587);
+    if (name.GetLength() > MostNameCharacters) return GLOG_FAIL(GLangm_SetErrorMessage(5594, 5587, name));
+    if (description.GetLength() > MostDescriptionCharacters) return GLOG_FAIL(5595);
+
+    GLOG_TRY(RenumberMapLinks(position, true));
+    for (int32_t later = DimensionCount() - 1; later >= position; --later)
+        GLOG_TRY(GIfile_MoveSubfile(file.get(), PFOCAL_FIRST_DIMENSION + later + 1, PFOCAL_FIRST_DIMENSION + later));
+
+    PFocal_Dimension added;
+    added.type = type;
+    added.newCodesRule = newCodesRule;
+    // All cells of a table with data belong to the first item of the new dimension.
+    added.items = HasFlag(PFOCAL_NO_DATA) ? 0 : 1;
+    added.languages.resize(languages.size());
+    for (PFocal_DimensionLanguage& texts : added.languages) {
+        texts.name = name;
+        texts.description = description;
+    }
+    dimensions.insert(dimensions.begin() + position, std::move(added));
+    ErrorCode code = CreateDimensionSubfile(position);
+    if (code == 0) code = LoadItemFlags(position);
+    if (code != 0) {
+        GLog_LogError(code);
+        CloseGap(*this, position);
+        RenumberMapLinks(position, false);
+        return code;
+    }
+    GLOG_TRY(BuildCodeIndex(position));
+    changed = true;
+    InsertViewDimension(position);
+    return 0;
+}
+
+ErrorCode PFocal_Table::DeleteDimension(int32_t dimension)
+{
+    if (!HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
+    GLOG_TRY(RenumberMapLinks(dimension, false));
+    changed = true;
+    GLOG_TRY(CloseGap(*this, dimension));
+    RemoveViewDimension();
+    if (information.type == 0) GLOG_TRY(PFocal_EmptyCellBlocks(*this));
+    return 0;
+}
+
+ErrorCode GFocal_AddDimension(GFocal_Handle handle, const CString& name, int32_t position)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        if (PFocal_FindDimensionInAnyLanguage(table, name) >= 0) return 5599; // callers try names
+        GLOG_TRY(table.CreateDimension(name, {}, GFOCAL_NORMAL_DIMENSION, 0, position));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_DeleteDimension(GFocal_Handle handle, int32_t dimension)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(table.DeleteDimension(dimension));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_ClearDimension(GFocal_Handle handle, int32_t dimension)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
+        table.changed = true;
+        GLOG_TRY(GIfile_DeleteSubfile(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension));
+        PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        state = PFocal_Dimension();
+        state.exponent = -1;
+        state.languages.resize(table.languages.size());
+        GLOG_TRY(table.CreateDimensionSubfile(dimension));
+        GLOG_TRY(table.LoadItemFlags(dimension));
+        GLOG_TRY(table.BuildCodeIndex(dimension));
+        table.ResetViewDimension(dimension);
+        if (table.information.type == 0) GLOG_TRY(PFocal_EmptyCellBlocks(table));
+        return 0;
+    });
+}
+
+// ---- Time series ----
+
+namespace {
+
+// Replaces the blocks of the code field by blocks of the other kind of record, which `convert` fills slot by slot.
+template <class Record, class Convert>
+ErrorCode ConvertCodeField(PFocal_Table& table, int32_t dimension, Convert&& convert)
+{
+    PFocal_FieldBlocks blocks;
+    GLOG_TRY(table.OpenFieldBlocks(dimension, 0, blocks));
+    const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
+    for (int32_t block = 0, slot = 0; block < blocks.count; ++block) {
+        const int32_t count = std::min(1 << blocks.shift, slots - slot);
+        GIfile_Array values;
+        GLOG_TRY(GIfile_AllocArray(values, 1, 2, count, Record::Size));
+        for (int32_t row = 0; row < count; ++row, ++slot) {
+            Record record;
+            GLOG_TRY(convert(slot, record));
+            record.Write(values.EditRow(row));
+        }
+        GLOG_TRY(PFocal_WriteFieldBlock(table, dimension, blocks, block, values));
+    }
+    return 0;
+}
+
+void TurnCodeField(PFocal_Dimension& state, int32_t type, int32_t valueType, const char* name)
+{
+    state.type = type;
+    state.fields[0].type = valueType | PFOCAL_KEY_FIELD;
+    state.fields[0].name = name;
+    state.codes = {};
+    state.texts.clear();
+}
+
+// The first day of the period that each item's code names; 0 for slots without an item.
+ErrorCode ReadCodesAsDates(PFocal_Table& table, int32_t dimension, int32_t periodicity, int32_t language,
+                           std::vector<int32_t>& days)
+{
+    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    days.assign(static_cast<size_t>(state.Slots()), 0);
+    std::unordered_set<int32_t> seen;
+    CString twice;
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    for (int32_t item = 0; item < state.Slots(); ++item) {
+        if (!state.HasItem(item)) continue;
+        GLOG_TRY(values.Seek(item));
+        const CString code = values.GetCode().code;
+        int32_t day = 0;
+        if (const ErrorCode error = GJdate_ParseDate(periodicity, code, GJDATE_ANY_FORMAT, language, day)) {
+            const bool unreadable = error == 6070 || error == 6072 || error == 6073 || error == 6076;
+            return GLOG_FAIL(unreadable ? GLangm_SetErrorMessage(5583, error, code) : error);
+        }
+        GLOG_TRY(GJdate_GetPeriodStart(day, periodicity, 1, day));
+        if (day <= 0) return GLOG_FAIL(5606);
+        days[static_cast<size_t>(item)] = day;
+        if (!seen.insert(day).second && twice.IsEmpty()) twice = code;
+    }
+    return twice.IsEmpty() ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5592, 5612, twice));
+}
+
+bool HasOwnFields(const PFocal_Dimension& state)
+{
+    return std::any_of(state.fields.begin() + 1, state.fields.end(),
+                       [](const PFocal_FieldRecord& field) { return !PFocal_IsSystemField(field.name); });
+}
+
+} // namespace
+
+ErrorCode PFocal_Table::ConvertToTimeSeries(int32_t periodicity, int32_t language)
+{
+    const int32_t dimension = DimensionCount() - 1;
+    PFocal_Dimension& state = dimensions.back();
+    if (state.deleted > 0) {
+        GLOG_TRY(PFocal_PurgeDeletedItems(*this));
+        for (int32_t i = 0; i <= dimension; ++i)
+            GLOG_TRY(LoadItemFlags(i));
+    }
+    if (state.type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+    if (HasOwnFields(state)) return GLangm_ShowString(5579, 5000);
+
+    std::vector<int32_t> days;
+    GLOG_TRY(ReadCodesAsDates(*this, dimension, periodicity, language, days));
+    changed = true;
+    GLOG_TRY(ConvertCodeField<PFocal_DateRecord>(*this, dimension,
+                                                 [&](int32_t slot, PFocal_DateRecord& record) -> ErrorCode {
+                                                     record.day = days[static_cast<size_t>(slot)];
+                                                     return 0;
+                                                 }));
+    TurnCodeField(state, GFOCAL_TIME_SERIES_DIMENSION, PFOCAL_DATE, "Timeseries");
+    information.periodicity = periodicity;
+    view.periodicity = periodicity;
+    view.mode = 0;
+    GLOG_TRY(LoadItemFlags(dimension));
+    GLOG_TRY(PFocal_UpdateDateRange(*this));
+    return 0;
+}
+
+ErrorCode PFocal_Table::ConvertFromTimeSeries(int32_t dimension, int32_t language)
+{
+    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(*this, dimension, 0));
+    changed = true;
+    GLOG_TRY(ConvertCodeField<PFocal_CodeRecord>(
+        *this, dimension, [&](int32_t slot, PFocal_CodeRecord& record) -> ErrorCode {
+            GLOG_TRY(values.Seek(slot));
+            if (values.GetDay() <= 0) return 0;
+            GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), information.periodicity, 1, language, record.code));
+            record.code.Truncate(16);
+            record.length = record.code.GetLength();
+            return 0;
+        }));
+    TurnCodeField(state, GFOCAL_NORMAL_DIMENSION, PFOCAL_CODE, "Code");
+    if (view.periodicity != information.periodicity) {
+        // What was hidden were periods of the view.
+        view.periodicity = information.periodicity;
+        state.view.Fill(state.Slots(), false);
+    }
+    GLOG_TRY(LoadItemFlags(dimension));
+    GLOG_TRY(BuildCodeIndex(dimension));
+    return 0;
+}
+
+namespace {
+
+ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t periodicity)
+{
+    PFocal_FileInformation& information = table.information;
+    if (periodicity == information.periodicity) return 0;
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    std::vector<int32_t> starts(static_cast<size_t>(state.Slots()));
+    std::unordered_set<int32_t> seen;
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    for (int32_t item = 0; item < state.Slots(); ++item) {
+        if (!state.HasItem(item)) continue;
+        GLOG_TRY(values.Seek(item));
+        int32_t& start = starts[static_cast<size_t>(item)];
+        GLOG_TRY(GJdate_GetPeriodStart(values.GetDay(), periodicity, 1, start));
+        if (!seen.insert(start).second) return GLOG_FAIL(GLangm_SetErrorMessage(5701, 5610));
+    }
+    table.changed = true;
+    for (int32_t item = 0; item < state.Slots(); ++item) {
+        if (!state.HasItem(item)) continue;
+        GLOG_TRY(values.Seek(item));
+        values.SetDate({{}, starts[static_cast<size_t>(item)], 0});
+    }
+    GLOG_TRY(values.Save());
+    if (table.view.periodicity != information.periodicity) state.view.Fill(state.Slots(), false);
+    information.periodicity = periodicity;
+    table.view.periodicity = periodicity;
+    GLOG_TRY(PFocal_UpdateDateRange(table));
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PFocal_Table::ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity, int32_t language)
+{
+    if (type < GFOCAL_NORMAL_DIMENSION || type > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    if (state.type == GFOCAL_TIME_SERIES_DIMENSION) {
+        if (type == GFOCAL_TIME_SERIES_DIMENSION) return ChangePeriodicity(*this, dimension, periodicity);
+        return ConvertFromTimeSeries(dimension, language);
+    }
+    if (state.type == type) return 0;
+    if (type == GFOCAL_TIME_SERIES_DIMENSION) {
+        if (dimension != DimensionCount() - 1) return GLOG_FAIL(5629);
+        return ConvertToTimeSeries(periodicity, language);
+    }
+    state.type = type;
+    changed = true;
+    return 0;
+}
+
+ErrorCode GFocal_GetDimensionType(GFocal_Handle handle, int32_t dimension, int32_t& type)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        const int32_t stored = table.dimensions[static_cast<size_t>(dimension)].type;
+        if (stored < GFOCAL_NORMAL_DIMENSION || stored > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+        type = stored;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_SetDimensionType(GFocal_Handle handle, int32_t dimension, int32_t type, int32_t periodicity)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(table.ChangeDimensionType(dimension, type, periodicity, PFocal_FirstLanguage(table)));
+        return 0;
+    });
+}

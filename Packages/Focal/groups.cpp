@@ -1,0 +1,514 @@
+#include "Packages/Env/env.h"
+#include "Packages/Errmsg/errmsg.h"
+#include "Packages/Focal/structure_p.h"
+#include "Packages/Langm/langm.h"
+
+// Groups and computed items: their definitions, and the flags that the whole engine reads of an item.
+
+// ---- Flags and definitions in memory ----
+
+namespace {
+
+int32_t Subfile(int32_t dimension)
+{
+    return PFOCAL_FIRST_DIMENSION + dimension;
+}
+
+void MarkGroup(PFocal_Dimension& state, int32_t item, const PFocal_Group& group)
+{
+    uint8_t& flags = state.flags[static_cast<size_t>(item)];
+    flags = static_cast<uint8_t>((flags & ~PFOCAL_ITEM_KIND_MASK) | group.kind << 2 | PFOCAL_ITEM_DEFINED);
+    for (const int32_t member : group.members)
+        state.flags[static_cast<size_t>(member)] |= PFOCAL_ITEM_MEMBER;
+}
+
+ErrorCode LoadNoteBits(PFocal_Table& table, int32_t dimension, PFocal_DimensionLanguage& language)
+{
+    const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
+    language.noteBits.assign(static_cast<size_t>((slots + 7) / 8), 0);
+    if (language.itemNotesField == 0) return 0;
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, language.itemNotesField));
+    if (values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    for (int32_t item = 0; item < slots; ++item) {
+        GLOG_TRY(values.Seek(item));
+        if (values.GetNumber() != 0)
+            language.noteBits[static_cast<size_t>(item >> 3)] |= static_cast<uint8_t>(0x80 >> (item & 7));
+    }
+    return 0;
+}
+
+} // namespace
+
+void PFocal_MarkGroups(PFocal_Dimension& dimension)
+{
+    for (uint8_t& flags : dimension.flags)
+        flags &= static_cast<uint8_t>(~(PFOCAL_ITEM_MEMBER | PFOCAL_ITEM_DEFINED | PFOCAL_ITEM_KIND_MASK));
+    for (const auto& [item, group] : dimension.groups)
+        MarkGroup(dimension, item, group);
+}
+
+ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
+{
+    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    const int32_t slots = state.Slots();
+    state.flags.assign(static_cast<size_t>(slots), 0);
+    state.firstFree = 0;
+    state.groups.clear();
+    state.groupsChecked = false;
+    if (state.codes.wanted) {
+        DropCodeIndex(dimension);
+        GLOG_TRY(BuildCodeIndex(dimension));
+    }
+    for (PFocal_DimensionLanguage& language : state.languages)
+        GLOG_TRY(LoadNoteBits(*this, dimension, language));
+
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(*this, dimension, 0));
+    for (int32_t item = 0; item < slots; ++item) {
+        GLOG_TRY(values.Seek(item));
+        const int32_t presence = values.GetPresence();
+        if (presence == 0) continue;
+        state.flags[static_cast<size_t>(item)] = presence > 0 ? PFOCAL_ITEM_PRESENT : PFOCAL_ITEM_DELETED;
+        if (presence < 0 || values.GetType() != PFOCAL_CODE) continue;
+        PFocal_Group group;
+        group.component = values.GetCode().group;
+        if (group.component <= 0) continue;
+        GIfile_Array component;
+        GLOG_TRY(GIfile_ReadComponent(file.get(), Subfile(dimension), group.component, component));
+        if (component.IsEmpty()) continue;
+        GLOG_TRY(group.Read(component, slots));
+        state.groups.emplace(item, std::move(group));
+    }
+    PFocal_MarkGroups(state);
+    return 0;
+}
+
+// ---- Checking definitions ----
+
+namespace {
+
+// Walks what a definition is made of, down to its last member.
+class GroupCheck
+{
+public:
+    GroupCheck(PFocal_Table& table, int32_t dimension)
+        : m_table(table),
+          m_dimension(dimension),
+          m_groups(table.dimensions[static_cast<size_t>(dimension)].groups),
+          m_listedBy(table.dimensions[static_cast<size_t>(dimension)].flags.size(), Nobody)
+    {
+    }
+
+    ErrorCode Check(int32_t root)
+    {
+        const ErrorCode code = Walk(root);
+        for (const int32_t item : m_listed)
+            m_listedBy[static_cast<size_t>(item)] = Nobody;
+        m_listed.clear();
+        return code;
+    }
+
+    // The items that checked definitions reach.
+    const std::vector<int32_t>& GetReached() const { return m_reached; }
+
+private:
+    static constexpr int32_t Nobody = -1;
+    struct Step
+    {
+        int32_t item;
+        const PFocal_Group* group;
+        size_t next = 0;
+    };
+
+    ErrorCode Walk(int32_t root)
+    {
+        const int32_t kind = m_groups.at(root).kind;
+        const size_t reachedBefore = m_reached.size();
+        std::vector<Step> path{{root, &m_groups.at(root)}};
+        m_reached.push_back(root);
+        ErrorCode code = 0;
+        while (!path.empty() && code == 0) {
+            Step& step = path.back();
+            if (step.next == step.group->members.size()) {
+                path.pop_back();
+                continue;
+            }
+            const int32_t member = step.group->members[step.next++];
+            int32_t& listedBy = m_listedBy[static_cast<size_t>(member)];
+            if (listedBy != Nobody) {
+                // A formula may use an item twice; a group may not count it twice.
+                if (kind != GFOCAL_FORMULA) code = RefuseTwice(member, listedBy, step.item);
+                continue;
+            }
+            listedBy = step.item;
+            m_listed.push_back(member);
+            const auto definition = m_groups.find(member);
+            if (definition == m_groups.end()) continue;
+            if (member == root) {
+                code = GLOG_FAIL(GLangm_SetErrorMessage(5586, 5625, NameOf(root)));
+            } else if (kind == GFOCAL_GROUP && definition->second.kind == GFOCAL_FORMULA) {
+                code = GLOG_FAIL(GLangm_SetErrorMessage(5589, 5653, NameOf(root)));
+            } else {
+                m_reached.push_back(member);
+                path.push_back({member, &definition->second});
+            }
+        }
+        if (code != 0) m_reached.resize(reachedBefore);
+        return code;
+    }
+
+    ErrorCode RefuseTwice(int32_t member, int32_t first, int32_t second)
+    {
+        return GLOG_FAIL(GLangm_SetErrorMessage(5585, 5664, NameOf(member), NameOf(first), NameOf(second)));
+    }
+
+    CString NameOf(int32_t item)
+    {
+        CString code;
+        PFocal_GetItemCode(m_table, m_dimension, PFocal_FirstLanguage(m_table), item, code);
+        return code;
+    }
+
+    PFocal_Table& m_table;
+    const int32_t m_dimension;
+    const std::map<int32_t, PFocal_Group>& m_groups;
+    std::vector<int32_t> m_listedBy; // by item: the definition that this walk met it in first
+    std::vector<int32_t> m_listed;
+    std::vector<int32_t> m_reached;
+};
+
+// `unreached`, where it is given, is the last definition that was not reached by one that passed.
+ErrorCode CheckAll(PFocal_Table& table, int32_t dimension, int32_t* unreached)
+{
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    if (state.groupsChecked) return 0;
+    GroupCheck check(table, dimension);
+    for (const auto& [item, group] : state.groups) {
+        const ErrorCode code = check.Check(item);
+        if (code == 0) continue;
+        if (unreached) {
+            std::map<int32_t, PFocal_Group> rest = state.groups;
+            for (const int32_t reached : check.GetReached())
+                rest.erase(reached);
+            if (!rest.empty()) *unreached = rest.rbegin()->first;
+        }
+        return GLOG_FAIL(code);
+    }
+    state.groupsChecked = true;
+    return 0;
+}
+
+// After the definition of one item changed.
+ErrorCode CheckChanged(PFocal_Table& table, int32_t dimension, int32_t item, bool othersChecked)
+{
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    state.groupsChecked = false;
+    if (othersChecked && (state.flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) == 0) {
+        // Nothing else reaches the item: all other definitions are as right as they were.
+        GLOG_TRY(GroupCheck(table, dimension).Check(item));
+        state.groupsChecked = true;
+        return 0;
+    }
+    GLOG_TRY(CheckAll(table, dimension, nullptr));
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PFocal_CheckGroups(PFocal_Table& table, int32_t dimension)
+{
+    return CheckAll(table, dimension, nullptr);
+}
+
+// ---- Changing definitions ----
+
+namespace {
+
+// Writes a definition, and its number into the item's record when it is new.
+ErrorCode StoreGroup(PFocal_Table& table, int32_t dimension, int32_t item, PFocal_Group& group)
+{
+    GIfile_Array component;
+    GLOG_TRY(group.Write(component));
+    if (group.component > 0) {
+        GLOG_TRY(GIfile_WriteComponent(table.file.get(), Subfile(dimension), group.component, component));
+        return 0;
+    }
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    GLOG_TRY(values.Seek(item));
+    GLOG_TRY(GIfile_AddComponent(table.file.get(), Subfile(dimension), group.component, component));
+    PFocal_CodeRecord record = values.GetCode();
+    record.group = group.component;
+    values.SetCode(record);
+    GLOG_TRY(values.Save());
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PFocal_Table::SetGroup(int32_t dimension, int32_t item, int32_t kind, std::span<const int32_t> members,
+                                 const CString* formula, bool check)
+{
+    if (members.empty()) return GLOG_FAIL(5652);
+    if (4 * members.size() + 10 >= GIfile_Array::MaxSize) return GLOG_FAIL(5614);
+    if (kind == GFOCAL_FORMULA && !formula) return GLOG_FAIL(5008);
+    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    for (const int32_t member : members)
+        if (member < 0 || member >= state.Slots()) return GLOG_FAIL(5600);
+
+    const auto old = state.groups.find(item);
+    const bool wasDefined = old != state.groups.end();
+    PFocal_Group before = wasDefined ? old->second : PFocal_Group();
+    PFocal_Group& group = state.groups[item];
+    group.kind = kind;
+    group.owner = item;
+    group.members.assign(members.begin(), members.end());
+    group.formula = formula ? *formula : CString();
+
+    const bool checkedBefore = state.groupsChecked;
+    const bool othersChecked = checkedBefore || state.groups.size() == 1;
+    state.groupsChecked = false;
+    ErrorCode code = check ? CheckChanged(*this, dimension, item, othersChecked) : 0;
+    if (code == 0) code = StoreGroup(*this, dimension, item, group);
+    if (code != 0) {
+        if (wasDefined)
+            group = std::move(before);
+        else
+            state.groups.erase(item);
+        state.groupsChecked = checkedBefore;
+        return GLOG_FAIL(code);
+    }
+    if (wasDefined)
+        PFocal_MarkGroups(state);
+    else
+        MarkGroup(state, item, group);
+    return 0;
+}
+
+ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item)
+{
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const auto group = state.groups.find(item);
+    if (group == state.groups.end()) return GLOG_FAIL(5608);
+    GLOG_TRY(GIfile_WriteComponent(table.file.get(), Subfile(dimension), group->second.component, GIfile_Array()));
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    GLOG_TRY(values.Seek(item));
+    PFocal_CodeRecord record = values.GetCode();
+    record.group = 0;
+    values.SetCode(record);
+    GLOG_TRY(values.Save());
+    state.groups.erase(group);
+    return 0;
+}
+
+ErrorCode PFocal_Table::DeleteGroup(int32_t dimension, int32_t item)
+{
+    GLOG_TRY(PFocal_DropGroup(*this, dimension, item));
+    PFocal_MarkGroups(dimensions[static_cast<size_t>(dimension)]);
+    return 0;
+}
+
+// ---- Formulas ----
+
+GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension)
+{
+    return [&table, dimension](const CString& name, int32_t& value, GParse_Type& type) -> ErrorCode {
+        bool found = false;
+        GLOG_TRY(table.FindItemByCode(dimension, name, value, found));
+        if (found) {
+            type = GParse_Type::Number;
+            return 0;
+        }
+        // No type at all: the check then refuses the formula, and this message stays with the failure.
+        type = GParse_Type{};
+        return GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::FormulaNamesNoItem, name));
+    };
+}
+
+namespace {
+
+ErrorCode CheckFormulaLength(const CString& formula)
+{
+    return formula.GetLength() <= 255 ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5700, 5700, 255));
+}
+
+// The items that a formula names, one for each time it does. `valid` is false for a text that is no formula.
+ErrorCode FindOperands(PFocal_Table& table, int32_t dimension, const CString& formula, std::vector<int32_t>& operands,
+                       bool& valid)
+{
+    GLOG_TRY(CheckFormulaLength(formula));
+    GParse_Parser parser;
+    GLOG_TRY(GParse_SetFormula(parser, formula));
+    valid = GParse_Parse(parser) == 0;
+    if (!valid) return 0;
+    GParse_Context context;
+    GLOG_TRY(GParse_InitContext(context, parser));
+    GLOG_TRY(GParse_Check(context, operands, {}, PFocal_FormulaNames(table, dimension)));
+    return 0;
+}
+
+} // namespace
+
+ErrorCode GFocal_CheckFormula(GFocal_Handle handle, int32_t dimension, int32_t item, const CString& formula,
+                              bool& valid)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        valid = true;
+        GLOG_TRY(table.CheckItem(dimension, item));
+        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
+            return GLOG_FAIL(5629);
+        std::vector<int32_t> operands;
+        GLOG_TRY(FindOperands(table, dimension, formula, operands, valid));
+        if (!valid) return GLog_ClearErrors();
+        valid = !operands.empty();
+        return 0;
+    });
+}
+
+ErrorCode GFocal_SetFormula(GFocal_Handle handle, int32_t dimension, int32_t item, const CString& formula, bool check)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
+            return GLOG_FAIL(5629);
+        std::vector<int32_t> operands;
+        bool valid = false;
+        GLOG_TRY(FindOperands(table, dimension, formula, operands, valid));
+        if (!valid) {
+            CString code;
+            GLOG_TRY(PFocal_GetItemCode(table, dimension, PFocal_FirstLanguage(table), item, code));
+            return GLOG_FAIL(GLangm_SetErrorMessage(5600, 5600, formula, code));
+        }
+        // The oldest format has no computed items.
+        if (table.format == 41) GLOG_TRY(PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT));
+        GLOG_TRY(table.SetGroup(dimension, item, GFOCAL_FORMULA, operands, &formula, check));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetFormula(GFocal_Handle handle, int32_t dimension, int32_t item, CString& formula, int32_t most)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        const auto& groups = table.dimensions[static_cast<size_t>(dimension)].groups;
+        const auto group = groups.find(item);
+        if (group == groups.end() || group->second.kind != GFOCAL_FORMULA) return GLOG_FAIL(5608);
+        if (group->second.formula.GetLength() > most) return GLOG_FAIL(5616);
+        formula = group->second.formula;
+        return 0;
+    });
+}
+
+// ---- Groups ----
+
+ErrorCode GFocal_SetGroup(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t kind,
+                          std::span<const int32_t> members, bool check)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
+            return GLOG_FAIL(5629);
+        if (kind != GFOCAL_GROUP && kind != GFOCAL_COLLECTION) return GLOG_FAIL(5633);
+        GLOG_TRY(table.SetGroup(dimension, item, kind, members, nullptr, check));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_DeleteGroup(GFocal_Handle handle, int32_t dimension, int32_t item)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        GLOG_TRY(table.DeleteGroup(dimension, item));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemKind(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& kind)
+{
+    bool has = false;
+    int32_t memberCount = 0;
+    return GFocal_GetGroupInfo(handle, dimension, item, has, kind, memberCount);
+}
+
+ErrorCode GFocal_GetGroupInfo(GFocal_Handle handle, int32_t dimension, int32_t item, bool& has, int32_t& kind,
+                              int32_t& memberCount)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        const auto& groups = table.dimensions[static_cast<size_t>(dimension)].groups;
+        const auto group = groups.find(item);
+        has = group != groups.end();
+        kind = has ? group->second.kind : GFOCAL_NO_GROUP;
+        memberCount = has ? static_cast<int32_t>(group->second.members.size()) : 0;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetGroupMembers(GFocal_Handle handle, int32_t dimension, int32_t item, std::vector<int32_t>& members)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        const auto& groups = table.dimensions[static_cast<size_t>(dimension)].groups;
+        const auto group = groups.find(item);
+        if (group == groups.end()) return GLOG_FAIL(5608);
+        members = group->second.members;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetGroupsOfItem(GFocal_Handle handle, int32_t dimension, int32_t item, std::vector<int32_t>& groups)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        groups.clear();
+        GLOG_TRY(table.CheckItem(dimension, item));
+        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        if ((state.flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) == 0) return 0;
+        for (const auto& [owner, group] : state.groups)
+            if (std::ranges::find(group.members, item) != group.members.end()) groups.push_back(owner);
+        return 0;
+    });
+}
+
+ErrorCode GFocal_CountGroupsOfItem(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& count)
+{
+    std::vector<int32_t> groups;
+    const ErrorCode code = GFocal_GetGroupsOfItem(handle, dimension, item, groups);
+    count = code == 0 ? static_cast<int32_t>(groups.size()) : -1;
+    return code;
+}
+
+ErrorCode GFocal_HasGroupDefinition(GFocal_Handle handle, int32_t dimension, int32_t item, bool& has)
+{
+    int32_t kind = 0, memberCount = 0;
+    return GFocal_GetGroupInfo(handle, dimension, item, has, kind, memberCount);
+}
+
+ErrorCode GFocal_IsGroupMember(GFocal_Handle handle, int32_t dimension, int32_t item, bool& member)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        const std::vector<uint8_t>& flags = table.dimensions[static_cast<size_t>(dimension)].flags;
+        member = (flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) != 0;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetGroupCount(GFocal_Handle handle, int32_t dimension, int32_t& count)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        count = static_cast<int32_t>(table.dimensions[static_cast<size_t>(dimension)].groups.size());
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetTopLevelGroups(GFocal_Handle handle, int32_t dimension, int32_t& item)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(CheckAll(table, dimension, &item));
+        return 0;
+    });
+}

@@ -1,0 +1,236 @@
+#include "Packages/Focal/structure_p.h"
+
+#include <algorithm>
+
+// The languages of a table. Every text list has one entry for each row of the language table, in its order.
+
+ErrorCode PFocal_CheckLanguage(const PFocal_Table& table, int32_t language)
+{
+    return table.FindLanguageSlot(language) >= 0 ? 0 : GLOG_FAIL(5603);
+}
+
+namespace {
+
+// What a component holds when it is of no use any more.
+ErrorCode EmptyComponent(PFocal_Table& table, int32_t subfile, int32_t component)
+{
+    return GIfile_WriteComponent(table.file.get(), subfile, component, GIfile_Array());
+}
+
+// The names, descriptions and fields of a dimension in every language: their component. Writing the table back fills it
+// from the state.
+ErrorCode AddExtendedRecords(PFocal_Table& table, int32_t dimension, int32_t& component)
+{
+    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    GIfile_Array records;
+    GLOG_TRY(GIfile_AllocArray(records, 1, 2, static_cast<int32_t>(state.languages.size()),
+                               PFocal_ExtendedDimensionRecord::Size));
+    for (int32_t slot = 0; const PFocal_DimensionLanguage& texts : state.languages) {
+        PFocal_ExtendedDimensionRecord record;
+        record.name = texts.name;
+        record.labelField = texts.labelField;
+        record.itemNotesField = texts.itemNotesField;
+        record.notes = texts.notes;
+        record.description = texts.description;
+        record.Write(records.EditRow(slot++));
+    }
+    GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, component, records));
+    return 0;
+}
+
+// A language table whose only language takes over the texts that the table has.
+ErrorCode WriteFirstLanguage(PFocal_Table& table, int32_t language, std::vector<int32_t>& extendedRecords)
+{
+    GIfile_File* file = table.file.get();
+    for (int32_t dimension = 0; dimension < table.DimensionCount(); ++dimension) {
+        int32_t component = 0;
+        GLOG_TRY(AddExtendedRecords(table, dimension, component));
+        extendedRecords.push_back(component);
+    }
+
+    GIfile_Array array;
+    GLOG_TRY(GIfile_AllocArray(array, 4, 1, table.DimensionCount()));
+    std::ranges::copy(extendedRecords, array.Edit<int32_t>().begin());
+    GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, PFOCAL_EXTENDED_DIMENSIONS, array));
+
+    GLOG_TRY(GIfile_AllocArray(array, 1, 2, 1, PFocal_LanguageRecord::Size));
+    PFocal_LanguageRecord{{}, language}.Write(array.EditRow(0));
+    GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, PFOCAL_LANGUAGES, array));
+
+    GLOG_TRY(GIfile_AllocArray(array, 4, 1, 2));
+    array.Edit<int32_t>()[0] = PFOCAL_LANGUAGES;
+    array.Edit<int32_t>()[1] = PFOCAL_EXTENDED_DIMENSIONS;
+    GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, PFOCAL_EXTENDED_INFORMATION, array));
+    return 0;
+}
+
+ErrorCode AddFirstLanguage(PFocal_Table& table, int32_t language)
+{
+    if (table.languageComponent != 0 || table.extendedDimensionsComponent != 0) return GLOG_FAIL(5000);
+    std::vector<int32_t> extendedRecords;
+    if (const ErrorCode code = WriteFirstLanguage(table, language, extendedRecords)) {
+        for (const int32_t component : {PFOCAL_EXTENDED_INFORMATION, PFOCAL_LANGUAGES, PFOCAL_EXTENDED_DIMENSIONS}) {
+            bool exists = false;
+            if (GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, component, exists) == 0 && exists)
+                EmptyComponent(table, PFOCAL_INFO, component);
+        }
+        for (size_t i = 0; i < extendedRecords.size(); ++i)
+            EmptyComponent(table, PFOCAL_FIRST_DIMENSION + static_cast<int32_t>(i), extendedRecords[i]);
+        return GLOG_FAIL(code);
+    }
+    for (size_t i = 0; i < extendedRecords.size(); ++i)
+        table.dimensions[i].extendedRecords = extendedRecords[i];
+    table.languages[0].record = {{}, language};
+    table.hasLanguageTable = true;
+    table.languageComponent = PFOCAL_LANGUAGES;
+    table.extendedDimensionsComponent = PFOCAL_EXTENDED_DIMENSIONS;
+    table.changed = true;
+    return 0;
+}
+
+void TakeSlotOut(PFocal_Table& table, size_t slot)
+{
+    const auto at = static_cast<std::ptrdiff_t>(slot);
+    for (PFocal_Dimension& dimension : table.dimensions)
+        dimension.languages.erase(dimension.languages.begin() + at);
+    table.languages.erase(table.languages.begin() + at);
+}
+
+// The dimensions take the names of the first language, until they get their own.
+ErrorCode AddFurtherLanguage(PFocal_Table& table, int32_t language)
+{
+    PFocal_Language added;
+    added.record = {{}, language, 0, 0, 0};
+    GIfile_Array id;
+    GLOG_TRY(PFocal_MakeFileId(table, id));
+    GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_INFO, added.record.id, id));
+    table.languages.push_back(added);
+    for (PFocal_Dimension& dimension : table.dimensions) {
+        PFocal_DimensionLanguage texts;
+        texts.name = dimension.languages[0].name;
+        texts.description = dimension.languages[0].description;
+        texts.noteBits.assign(static_cast<size_t>((dimension.Slots() + 7) / 8), 0);
+        dimension.languages.push_back(std::move(texts));
+    }
+    table.changed = true;
+    if (const ErrorCode code = PFocal_AddLanguageAnnotations(table, language)) {
+        TakeSlotOut(table, table.languages.size() - 1);
+        EmptyComponent(table, PFOCAL_INFO, added.record.id);
+        return GLOG_FAIL(code);
+    }
+    return 0;
+}
+
+} // namespace
+
+ErrorCode GFocal_AddLanguage(GFocal_Handle handle, int32_t language)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        if (language < 1 || language >= PFOCAL_MOST_LANGUAGES) return GLOG_FAIL(6430);
+        if (!table.hasLanguageTable) return AddFirstLanguage(table, language);
+        if (table.FindLanguageSlot(language) >= 0) return 0;
+        return AddFurtherLanguage(table, language);
+    });
+}
+
+namespace {
+
+ErrorCode DeleteFromDimension(PFocal_Table& table, int32_t dimension, int32_t language, size_t slot)
+{
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    for (PFocal_FieldRecord& field : state.fields)
+        if (field.language == language) field.language = 0;
+    const int32_t notes = state.languages[slot].itemNotesField;
+    if (notes == 0) return 0;
+    for (int32_t item = 0; item < state.Slots(); ++item)
+        if ((state.languages[slot].noteBits[static_cast<size_t>(item >> 3)] & 0x80 >> (item & 7)) != 0)
+            GLOG_TRY(PFocal_SetItemNote(table, dimension, language, item, {}));
+    GLOG_TRY(table.DeleteField(dimension, notes));
+    return 0;
+}
+
+// The first language of a table keeps its texts where a table without languages has them.
+ErrorCode BecomeFirst(PFocal_Table& table)
+{
+    PFocal_LanguageRecord& record = table.languages[0].record;
+    GIfile_File* file = table.file.get();
+    const PFocal_LanguageRecord first{{}, record.language};
+    for (const auto& [from, to] : {std::pair(record.notes, first.notes), std::pair(record.keywords, first.keywords)}) {
+        GIfile_Array text;
+        bool exists = false;
+        if (from != 0) {
+            GLOG_TRY(GIfile_ReadComponent(file, PFOCAL_INFO, from, text));
+            GLOG_TRY(EmptyComponent(table, PFOCAL_INFO, from));
+        }
+        GLOG_TRY(GIfile_ComponentExists(file, PFOCAL_INFO, to, exists));
+        if (exists || !text.IsEmpty()) GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, to, text));
+    }
+    record = first; // title, author and category follow with the next write-back
+    const std::string_view name = PFocal_GetSystemFieldName(PFocal_SystemField::Description);
+    for (PFocal_Dimension& dimension : table.dimensions)
+        if (const int32_t notes = dimension.languages[0].itemNotesField; notes != 0)
+            dimension.fields[static_cast<size_t>(notes)].name = name;
+    return 0;
+}
+
+} // namespace
+
+ErrorCode GFocal_DeleteLanguage(GFocal_Handle handle, int32_t language)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        if (table.languages.size() < 2) return GLOG_FAIL(5000);
+        GLOG_TRY(PFocal_CheckLanguage(table, language));
+        const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
+        GLOG_TRY(PFocal_DeleteLanguageAnnotations(table, language));
+        table.changed = true;
+        for (int32_t dimension = 0; dimension < table.DimensionCount(); ++dimension)
+            GLOG_TRY(DeleteFromDimension(table, dimension, language, slot));
+        TakeSlotOut(table, slot);
+        if (slot == 0) GLOG_TRY(BecomeFirst(table));
+        return 0;
+    });
+}
+
+// ---- Questions ----
+
+ErrorCode GFocal_GetLanguageCount(GFocal_Handle handle, int32_t& count)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        count = table.hasLanguageTable ? static_cast<int32_t>(table.languages.size()) : 0;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetLanguages(GFocal_Handle handle, std::vector<int32_t>& languages)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        languages.clear();
+        for (const PFocal_Language& language : table.languages)
+            languages.push_back(language.record.language);
+        return 0;
+    });
+}
+
+ErrorCode GFocal_ForEachLanguage(GFocal_Handle handle, GFocal_LanguageVisitor visit)
+{
+    return PFocal_Call(handle, PFocal_WalkMode(handle), [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(PFocal_ForEachLanguage(table, 1, visit));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_HasLanguage(GFocal_Handle handle, int32_t language, bool& has)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        has = table.FindLanguageSlot(language) >= 0;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_HasLanguageTable(GFocal_Handle handle, bool& has)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        has = table.hasLanguageTable;
+        return 0;
+    });
+}

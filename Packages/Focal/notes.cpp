@@ -1,0 +1,216 @@
+#include "Packages/Focal/structure_p.h"
+
+#include <cstring>
+
+// Notes on a table and on its items.
+
+namespace {
+
+constexpr int32_t MostCharacters = 64000;
+
+// A text with its zero, as a component.
+ErrorCode MakeText(const CString& text, GIfile_Array& component)
+{
+    GLOG_TRY(GIfile_AllocArray(component, 1, 1, text.GetLength() + 1));
+    std::memcpy(component.EditBytes().data(), text.c_str(), static_cast<size_t>(text.GetLength()));
+    return 0;
+}
+
+// Left empty when the language has no notes yet.
+ErrorCode ReadFileNotes(PFocal_Table& table, int32_t language, GIfile_Array& notes)
+{
+    GLOG_TRY(PFocal_CheckLanguage(table, language));
+    const int32_t component = table.languages[static_cast<size_t>(table.FindLanguageSlot(language))].record.notes;
+    bool exists = false;
+    if (component != 0) GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, component, exists));
+    if (exists) GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_INFO, component, notes));
+    return 0;
+}
+
+} // namespace
+
+// ---- The table ----
+
+ErrorCode GFocal_GetFileNotes(GFocal_Handle handle, int32_t language, CString& text, int32_t most)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        text.Empty();
+        GIfile_Array notes;
+        GLOG_TRY(ReadFileNotes(table, language, notes));
+        if (notes.IsEmpty()) return most > 0 ? 0 : GLOG_FAIL(5596);
+        const std::span<const uint8_t> bytes = notes.Bytes();
+        const auto* first = reinterpret_cast<const char*>(bytes.data());
+        text = std::string_view(first, strnlen(first, bytes.size()));
+        text.Truncate(std::max(most, 0));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetFileNotesLength(GFocal_Handle handle, int32_t language, int32_t& length)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GIfile_Array notes;
+        GLOG_TRY(ReadFileNotes(table, language, notes));
+        length = notes.IsEmpty() ? 0 : notes.GetCount();
+        return 0;
+    });
+}
+
+ErrorCode GFocal_SetFileNotes(GFocal_Handle handle, int32_t language, const CString& text)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        const int32_t slot = table.FindLanguageSlot(language);
+        if (slot < 0) return GLOG_FAIL(5000);
+        if (text.GetLength() > MostCharacters) return GLOG_FAIL(5595);
+        GIfile_Array notes;
+        GLOG_TRY(MakeText(text, notes));
+        int32_t& component = table.languages[static_cast<size_t>(slot)].record.notes;
+        if (component != 0) {
+            GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_INFO, component, notes));
+            return 0;
+        }
+        GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_INFO, component, notes));
+        table.changed = true;
+        return 0;
+    });
+}
+
+// ---- Items: a field of the dimension holds the component of each item's note ----
+
+namespace {
+
+// The byte 1, then the text. Left empty when there is no note.
+ErrorCode ReadItemNote(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item, GIfile_Array& note)
+{
+    const int32_t slot = table.FindLanguageSlot(language);
+    if (slot < 0) return 0;
+    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const int32_t index = state.languages[static_cast<size_t>(slot)].itemNotesField;
+    if (index == 0) return 0;
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, index));
+    if (values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    GLOG_TRY(values.Seek(item));
+    if (values.GetNumber() == 0) return 0;
+    GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, values.GetNumber(), note));
+    if (!note.Is(1, 1) || note.GetCount() < 1 || note.Bytes()[0] != 1) return GLOG_FAIL(5000);
+    return 0;
+}
+
+ErrorCode AddItemNotesField(PFocal_Table& table, int32_t dimension, int32_t language, int32_t& index)
+{
+    GLOG_TRY(table.AddField(dimension, PFocal_GetItemNotesFieldName(PFocal_FirstLanguage(table), language),
+                            PFOCAL_LONG | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD, 0, index, true));
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item,
+                             const CString& text)
+{
+    if (text.GetLength() > MostCharacters) return GLOG_FAIL(5595);
+    GLOG_TRY(PFocal_CheckLanguage(table, language));
+    const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
+    PFocal_DimensionLanguage& texts = table.dimensions[static_cast<size_t>(dimension)].languages[slot];
+    if (texts.itemNotesField == 0) {
+        if (text.IsEmpty()) return 0;
+        GLOG_TRY(AddItemNotesField(table, dimension, table.languages[slot].record.language, texts.itemNotesField));
+    }
+    table.changed = true;
+
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, texts.itemNotesField));
+    if (values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    GLOG_TRY(values.Seek(item));
+    int32_t component = values.GetNumber();
+    GIfile_Array note;
+    if (!text.IsEmpty()) {
+        GLOG_TRY(MakeText("\1" + text, note));
+        GLOG_TRY(GIfile_ReshapeArray(note, text.GetLength() + 1)); // without the zero
+    }
+    const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
+    if (component != 0)
+        GLOG_TRY(GIfile_WriteComponent(table.file.get(), subfile, component, note));
+    else if (!text.IsEmpty())
+        GLOG_TRY(GIfile_AddComponent(table.file.get(), subfile, component, note));
+    values.SetNumber(text.IsEmpty() ? 0 : component);
+    GLOG_TRY(values.Save());
+
+    uint8_t& byte = texts.noteBits[static_cast<size_t>(item >> 3)];
+    const auto bit = static_cast<uint8_t>(0x80 >> (item & 7));
+    byte = static_cast<uint8_t>(text.IsEmpty() ? byte & ~bit : byte | bit);
+    return 0;
+}
+
+ErrorCode GFocal_SetItemNote(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t item,
+                             const CString& text)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        GLOG_TRY(PFocal_SetItemNote(table, dimension, language, item, text));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemNote(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t item, CString& text,
+                             int32_t most)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        text.Empty();
+        GLOG_TRY(table.CheckItem(dimension, item));
+        GIfile_Array note;
+        GLOG_TRY(ReadItemNote(table, dimension, language, item, note));
+        if (note.IsEmpty()) return 0;
+        const std::span<const uint8_t> bytes = note.Bytes().subspan(1);
+        const std::string_view whole(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+        GLOG_TRY(PFocal_CopyText(text, whole, std::clamp(most, 0, MostCharacters)));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemNoteLength(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t item,
+                                   int32_t& length)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        GIfile_Array note;
+        GLOG_TRY(ReadItemNote(table, dimension, language, item, note));
+        length = note.IsEmpty() ? 0 : note.GetCount() - 1;
+        return 0;
+    });
+}
+
+namespace {
+
+bool HasItemNote(const PFocal_Table& table, int32_t dimension, int32_t language, int32_t item)
+{
+    const int32_t slot = table.FindLanguageSlot(language);
+    if (slot < 0) return false;
+    const auto& languages = table.dimensions[static_cast<size_t>(dimension)].languages;
+    const std::vector<uint8_t>& bits = languages[static_cast<size_t>(slot)].noteBits;
+    const auto byte = static_cast<size_t>(item >> 3);
+    return byte < bits.size() && (bits[byte] & 0x80 >> (item & 7)) != 0;
+}
+
+} // namespace
+
+ErrorCode GFocal_HasItemNote(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t item, bool& has)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        has = HasItemNote(table, dimension, language, item);
+        return 0;
+    });
+}
+
+ErrorCode GFocal_HasViewItemNote(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension,
+                                 int32_t language, int32_t position, bool& has)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        bool converted = false;
+        GLOG_TRY(PFocal_CheckViewItem(table, view, dimension, position, converted));
+        has = !converted && HasItemNote(table, dimension, language, position);
+        return 0;
+    });
+}

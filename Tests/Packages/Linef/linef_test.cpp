@@ -1,0 +1,110 @@
+#include "Packages/Linef/linef.h"
+
+#include "Tests/Platform/Base/test_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+GLinef_File Text(std::string text)
+{
+    GLinef_File file;
+    GLinef_Attach(std::move(text), file);
+    return file;
+}
+
+} // namespace
+
+TEST(Linef, JoinsAndCleansLogicalLines)
+{
+    const struct
+    {
+        const char* text;
+        const char* lines;
+    } cases[] = {{"  a \t\r\n\n\tb c", "a|b c|"},
+                 {"; note\na + \n ; inside\n  b+\nc\n", "a bc|"},
+                 {"1+2\n3 +x\n", "1+2|3 +x|"},
+                 {"a+", "a+|"},
+                 {"a+\n", "a|"},
+                 {"a\tb;c\r\n;end", "a b;c|"},
+                 {"", ""}};
+    for (const auto& each : cases) {
+        GLinef_File file = Text(each.text);
+        std::string lines;
+        for (CString line; GLinef_NextLine(file, line);)
+            lines += line.Bytes() + '|';
+        EXPECT_EQ(lines, each.lines) << each.text;
+    }
+    const std::string longLine(200000, 'x');
+    GLinef_File file = Text(longLine + "+\n" + longLine);
+    CString line;
+    ASSERT_TRUE(GLinef_NextLine(file, line));
+    EXPECT_EQ(line, longLine + longLine);
+}
+
+TEST(Linef, ReadsBlocksOfComments)
+{
+    GLinef_File file = Text(";one\r\n; two+ \r\n;three\r\n\r\n;four\r\nkey=1\r\n;five");
+    CString text;
+    CString line;
+    EXPECT_EQ(GLinef_ReadCommentText(file, 0, text), 6782u);
+    ASSERT_EQ(GLinef_ReadCommentText(file, 1000, text), 0u);
+    EXPECT_EQ(text, "one\r\n twothree\r\nfour\r\n");
+    ASSERT_TRUE(GLinef_NextLine(file, line));
+    EXPECT_EQ(line, "key=1");
+    ASSERT_EQ(GLinef_ReadCommentText(file, 3, text), 0u);
+    EXPECT_EQ(text, "fiv");
+}
+
+TEST(Linef, FindsValues)
+{
+    GLinef_File file =
+        Text("x=0\r\n[One]\r\nKey= a b \r\nspaced =1\r\n; a comment that is longer than any name may be\r\n"
+             "twice=1\r\ntwice=2\r\n[Two]\r\nkey=3\r\n[one]\r\nlate=4\r\n");
+    const auto value = [&](std::string_view section, std::string_view key) {
+        CString found;
+        EXPECT_EQ(GLinef_GetValueString(section, key, "none", found, file), 0u);
+        return found;
+    };
+    EXPECT_EQ(value("one", "KEY"), " a b ");
+    EXPECT_EQ(value("One", "spaced"), "none");
+    EXPECT_EQ(value("One", "spaced "), "1");
+    EXPECT_EQ(value("Two", "key"), "3");
+    EXPECT_EQ(value("One", "late"), "none"); // the first section of a name counts
+    EXPECT_EQ(value("One", "twice"), "1");   // and a key that comes twice is found in turn
+    EXPECT_EQ(value("One", "twice"), "2");
+    EXPECT_EQ(value("One", "twice"), "1");
+
+    CString found;
+    EXPECT_EQ(GLinef_GetValue(file, "One", "Key", "", found, 4), 5000u);
+    while (GLinef_NextLine(file, found)) {
+    }
+    EXPECT_EQ(value("Two", "key"), "none");
+    GLinef_Rewind(file);
+    EXPECT_EQ(value("Two", "key"), "3");
+
+    file = Text("[A]\nb=1\nthis line is no key and longer than 32 characters\nc=1\n");
+    EXPECT_EQ(value("A", "b"), "1");
+    EXPECT_EQ(GLinef_GetValue(file, "A", "c", "", found), 5000u);
+}
+
+TEST(Linef, MatchesKeysAndHeaders)
+{
+    const std::string_view words[] = {"First", "Title"};
+    CString value;
+    EXPECT_EQ(GLinef_MatchKey("TITLE=  a = b", words, value), 1);
+    EXPECT_EQ(value, "a = b");
+    EXPECT_EQ(GLinef_MatchKey("title", words, value), -1);
+    EXPECT_EQ(GLinef_FindKeyword("[title]", words), 1);
+    EXPECT_EQ(GLinef_FindKeyword("title", words), -1);
+    bool found = false;
+    int index = 0;
+    int language = 0;
+    EXPECT_EQ(GLinef_FindKeywordWithLanguage("[Title-FRA]", words, found, index, language), 0u);
+    EXPECT_TRUE(found);
+    EXPECT_EQ(index, 1);
+    EXPECT_EQ(language, 2);
+    EXPECT_EQ(GLinef_FindKeywordWithLanguage("[Title-xyz]", words, found, index, language), 6431u);
+    EXPECT_EQ(GLinef_FindKeywordWithLanguage("[-a]", words, found, index, language), 0u);
+    EXPECT_FALSE(found);
+}
