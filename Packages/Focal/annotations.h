@@ -50,8 +50,9 @@ using GFocal_DefinitionCollector = GArray_Editable<GFocal_Definition>;
 class PFocal_DefinitionTexts;
 class PFocal_Definition;
 
-// The definitions of a table by position, each change written at once. Definitions that are given to the set are free
-// ones (GMv_CreateMissingValue, GFoot_CreateFootnote) or those of another table: it takes over their texts.
+// The definitions of a table by position, each change written at once. GSval_FindText finds one by its symbol.
+// Definitions that are given to the set are free ones (GMv_CreateMissingValue, GFoot_CreateFootnote) or those of
+// another table: it takes over their texts.
 class GFocal_DefinitionSet : public GArray_PointerArray<GSval_Value>
 {
 public:
@@ -63,8 +64,6 @@ public:
     ErrorCode GetAll(std::vector<GFocal_Definition>& definitions) const override;
     ErrorCode GetSymbol(uint32_t position, int32_t language, bool& found, CString& text) const;
     ErrorCode GetDescription(uint32_t position, int32_t language, bool& found, CString& text) const;
-    // The position of the definition with exactly this symbol.
-    ErrorCode FindSymbol(const CString& text, int32_t language, bool& found, uint32_t& position) const;
     // Whether it is this very set's own object.
     bool Contains(const GFocal_Definition& definition) const;
 
@@ -88,8 +87,6 @@ public:
     ErrorCode Clone(GPtr_Object*& clone) const override;
 
 protected:
-    ErrorCode GetOwn(uint32_t position, GFocal_Definition& definition) const;
-
     std::shared_ptr<PFocal_DefinitionTexts> m_texts;
 
 private:

@@ -4,7 +4,7 @@
 
 // A footnote that belongs to no table yet: a mark and a description in several languages, and a number. It is shared,
 // never copied.
-class GFoot_Footnote : public GSval_WithTexts<GSval_Value>
+class GFoot_Footnote : public GSval_OwnTexts<GSval_Value>
 {
 public:
     ErrorCode GetNumber(int32_t& number) const;

@@ -1,0 +1,176 @@
+#pragma once
+
+#include "Packages/Focal/annotations.h"
+#include "Packages/Focal/datacomp.h"
+#include "Packages/Focal/focal_p.h"
+#include "Packages/Focal/undo.h"
+
+#include <optional>
+
+// How a table keeps its missing values and footnotes: subfile 11 and subfile 12, each with a directory as component 0
+// and one component for the texts of a definition in a language. Components are never removed, only emptied.
+
+// The texts of a definition in one language. Stored as a zero, the length of the symbol with its end as a byte, the
+// symbol, the length of the description with its end as 16 bits, the description. The component counts as many elements
+// as that has bytes; whether they are single bytes or 16 bits wide (the rest is zero) makes no difference to readers.
+struct PFocal_TextPair
+{
+    CString symbol;
+    CString description;
+
+    // 5582 for anything else than described.
+    [[nodiscard]] ErrorCode Read(const GIfile_Array& component);
+    [[nodiscard]] ErrorCode Write(GIfile_Array& component) const;
+};
+
+// Which component holds the texts: a row for each definition, a column for each language slot of the table. 0: none.
+class PFocal_ComponentDirectory
+{
+public:
+    // An absent or emptied one has no rows. 5582 for another array than long of rank 2.
+    ErrorCode Load(GIfile_File* file, int32_t subfile, int32_t columns);
+    ErrorCode Save(GIfile_File* file, int32_t subfile) const;
+
+    int32_t GetRowCount() const { return static_cast<int32_t>(m_rows.size()); }
+    int32_t GetCell(int32_t row, int32_t column) const { return m_rows[Index(row)][Index(column)]; }
+    void SetCell(int32_t row, int32_t column, int32_t component) { m_rows[Index(row)][Index(column)] = component; }
+    void AddRow() { m_rows.emplace_back(Index(m_columns), 0); }
+    void RemoveRows(int32_t first, int32_t count);
+    void AddLanguage();
+    void DeleteLanguage(int32_t column);
+
+private:
+    static size_t Index(int32_t number) { return static_cast<size_t>(number); }
+
+    int32_t m_columns = 1;
+    std::vector<std::vector<int32_t>> m_rows;
+};
+
+struct PFocal_DefinitionKind
+{
+    int32_t subfile;
+    int32_t firstNumber;
+    int32_t mostDefinitions; // numbers are bytes
+    int32_t mostSymbol;      // characters
+    ErrorCode unknown;       // for a number that no definition has
+};
+inline constexpr PFocal_DefinitionKind PFOCAL_MISSING_VALUE_KIND{PFOCAL_MISSING_VALUES, 1, 255, 16, 5000};
+inline constexpr PFocal_DefinitionKind PFOCAL_FOOTNOTE_KIND{PFOCAL_FOOTNOTES, 0, 256, 3, 5029};
+
+// The texts of all missing values or all footnotes of a table, by position and language slot. They are read when asked
+// for, and a change is in the file when its call returns; one that fails leaves everything as it was.
+//
+// A table without subfile 11 has missing value 1 all the same, with texts of the program's; the first change stores it.
+class PFocal_DefinitionTexts
+{
+public:
+    // Of one definition, by language slot. What is left out stays as it is.
+    using Texts = std::vector<std::optional<PFocal_TextPair>>;
+
+    PFocal_DefinitionTexts(const PFocal_Table& table, const PFocal_DefinitionKind& kind)
+        : m_kind(kind), m_slot(table.slot), m_serial(table.serial)
+    {
+    }
+    ErrorCode Load(PFocal_Table& table);
+
+    const PFocal_DefinitionKind& GetKind() const { return m_kind; }
+    // 5589 when it was closed.
+    ErrorCode FindTable(PFocal_Table*& table) const { return PFocal_FindOpening(m_slot, m_serial, table); }
+    int32_t GetCount() const { return m_directory.GetRowCount(); }
+    ErrorCode CheckPosition(int32_t position) const;
+
+    ErrorCode Get(const PFocal_Table& table, int32_t position, int32_t slot,
+                  std::optional<PFocal_TextPair>& texts) const;
+    // The definition with exactly this symbol, -1 when there is none.
+    ErrorCode FindSymbol(const PFocal_Table& table, const CString& symbol, int32_t slot, int32_t& position) const;
+
+    // Sets the definitions from a position on, and adds those that are behind the last. 6405 and 6404 for texts outside
+    // their limits; 6406 for a symbol that another definition has, unless the caller has made sure of it.
+    ErrorCode Set(PFocal_Table& table, int32_t first, std::span<const Texts> definitions, bool checkSymbols = true);
+    ErrorCode Remove(PFocal_Table& table, int32_t first, int32_t count);
+
+    // When the table has the language, at the end; and before it loses one.
+    ErrorCode AddLanguage(PFocal_Table& table);
+    ErrorCode DeleteLanguage(PFocal_Table& table, int32_t slot);
+
+private:
+    ErrorCode Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change);
+    ErrorCode MakeStored(PFocal_Table& table, PFocal_Undo& undo);
+    ErrorCode Put(PFocal_Table& table, int32_t position, int32_t slot, const PFocal_TextPair& texts, PFocal_Undo& undo);
+    ErrorCode Empty(PFocal_Table& table, int32_t position, int32_t slot, PFocal_Undo& undo);
+    ErrorCode CheckTexts(const PFocal_Table& table, int32_t position, const Texts& texts, bool checkSymbols) const;
+
+    const PFocal_DefinitionKind& m_kind;
+    int32_t m_slot;
+    uint32_t m_serial;
+    bool m_stored = false;
+    PFocal_ComponentDirectory m_directory;
+};
+
+// The texts of any definition in the languages of a table. Where it has no symbol in one of them, that of another
+// stands for it, without a description.
+ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition,
+                              PFocal_DefinitionTexts::Texts& texts);
+
+// A definition of a table, as others hold it.
+class PFocal_Definition : public GSval_Value
+{
+public:
+    PFocal_Definition(std::shared_ptr<PFocal_DefinitionTexts> texts, int32_t position)
+        : m_texts(std::move(texts)), m_position(position)
+    {
+    }
+    void SetPosition(int32_t position) { m_position = position; } // negative: it was removed
+
+    ErrorCode LookupDescription(GLang_ID language, bool& found, CString& text) const override;
+    ErrorCode LookupSymbol(GLang_ID language, bool& found, CString& text) const override;
+    ErrorCode GetDescriptions(GPtr_SmartPointer<GLngmap_TextMap>& texts) const override;
+    ErrorCode GetSymbols(GPtr_SmartPointer<GLngmap_TextMap>& texts) const override;
+    ErrorCode GetId(int32_t& id) const override;
+
+    // The description or the symbol, by the member that holds it.
+    using Part = CString PFocal_TextPair::*;
+    ErrorCode GetText(int32_t language, Part part, bool& found, CString& text) const;
+    ErrorCode SetText(int32_t language, Part part, const CString& text);
+    ErrorCode GetLanguages(std::vector<int32_t>& languages) const;
+
+private:
+    std::shared_ptr<PFocal_DefinitionTexts> m_texts;
+    int32_t m_position;
+};
+
+// Runs an operation of an object on the table that it belongs to.
+template <class Owner, class Body>
+ErrorCode PFocal_OnTable(const Owner& owner, Body&& body, const GLog_Place& place = GLog_Place::current())
+{
+    return GLog_Guard(
+        [&]() -> ErrorCode {
+            PFocal_Table* table = nullptr;
+            if (const ErrorCode code = owner.FindTable(table)) return GLog_LogError(code, place);
+            return body(*table);
+        },
+        place);
+}
+
+struct PFocal_Annotations
+{
+    std::shared_ptr<PFocal_DefinitionTexts> missingValues;
+    std::shared_ptr<PFocal_DefinitionTexts> footnotes;
+    // None while the engine runs thread-safe: objects take no locks.
+    GPtr_SmartPointer<GFocal_MissingValueSet> missingValueSet;
+    GPtr_SmartPointer<GFocal_FootnoteSet> footnoteSet;
+};
+
+// From the first missing value that is defined or set, the table keeps them.
+void PFocal_KeepMissingValues(PFocal_Table& table);
+// With what still waits in the buffer. 5000 for a cell that the table does not have.
+ErrorCode PFocal_LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block);
+ErrorCode PFocal_GetCellFootnotes(PFocal_Table& table, uint32_t cell, std::vector<uint8_t>& numbers);
+// 5676 for more than eight.
+ErrorCode PFocal_SetCellFootnotes(PFocal_Table& table, uint32_t cell, std::span<const uint8_t> numbers);
+
+// The lists for a run of cells that was read with these footnotes. Without cells (they were computed) the lists are
+// empty and belong to nothing.
+ErrorCode PFocal_CreateCellFootnoteLists(PFocal_Table& table, std::vector<uint32_t> cells,
+                                         GFocal_CellFootnotes footnotes,
+                                         GPtr_SmartPointer<GFocal_CellFootnoteLists>& lists);

@@ -1,0 +1,428 @@
+#include "Packages/Focal/annotations_p.h"
+#include "Packages/Ifile/coding.h"
+#include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int32_t MostDescription = 1000;
+
+// Takes a text with its end off the front. False when it is not there as its length says.
+bool TakeText(std::span<const uint8_t>& bytes, size_t length, CString& text)
+{
+    if (length == 0 || length > bytes.size()) return false;
+    const auto characters = bytes.first(length - 1);
+    if (bytes[length - 1] != 0 || std::ranges::find(characters, 0) != characters.end()) return false;
+    text = CString(std::string_view(reinterpret_cast<const char*>(bytes.data()), length - 1));
+    bytes = bytes.subspan(length);
+    return true;
+}
+
+int32_t LanguageOfSlot(const PFocal_Table& table, int32_t slot)
+{
+    return table.languages[static_cast<size_t>(slot)].record.language;
+}
+
+int32_t LanguageCount(const PFocal_Table& table)
+{
+    return static_cast<int32_t>(table.languages.size());
+}
+
+// What stands for missing value 1 until the table has texts for it. A program without language modules shows the sign.
+PFocal_TextPair DefaultTexts(int32_t language)
+{
+    PFocal_TextPair texts;
+    if (GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_SYMBOL, language, texts.symbol) != 0) texts.symbol = "-";
+    GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_TEXT, language, texts.description);
+    return texts;
+}
+
+} // namespace
+
+// ---- One component ----
+
+ErrorCode PFocal_TextPair::Read(const GIfile_Array& component)
+{
+    if (component.GetRank() != 1 || component.GetElementSize() > 2) return GLOG_FAIL(5582);
+    auto bytes = component.Bytes();
+    const auto used = static_cast<size_t>(component.GetRows());
+    if (used < 6 || bytes[0] != 0) return GLOG_FAIL(5582);
+    bytes = bytes.first(used).subspan(1);
+    const size_t symbolLength = bytes[0];
+    bytes = bytes.subspan(1);
+    if (!TakeText(bytes, symbolLength, symbol) || bytes.size() < 2) return GLOG_FAIL(5582);
+    const size_t descriptionLength = GIfile_Get<uint16_t>(bytes.data());
+    bytes = bytes.subspan(2);
+    if (!TakeText(bytes, descriptionLength, description) || !bytes.empty()) return GLOG_FAIL(5582);
+    return 0;
+}
+
+ErrorCode PFocal_TextPair::Write(GIfile_Array& component) const
+{
+    const auto symbolLength = static_cast<size_t>(symbol.GetLength()) + 1;
+    const auto descriptionLength = static_cast<size_t>(description.GetLength()) + 1;
+    GLOG_TRY(GIfile_AllocArray(component, 2, 1, static_cast<int32_t>(symbolLength + descriptionLength + 4)));
+    uint8_t* bytes = component.EditBytes().data();
+    bytes[1] = static_cast<uint8_t>(symbolLength);
+    std::copy_n(symbol.c_str(), symbolLength, bytes + 2);
+    GIfile_Put(bytes + 2 + symbolLength, static_cast<uint16_t>(descriptionLength));
+    std::copy_n(description.c_str(), descriptionLength, bytes + 4 + symbolLength);
+    return 0;
+}
+
+// ---- All of a table ----
+
+ErrorCode PFocal_DefinitionTexts::Load(PFocal_Table& table)
+{
+    GLOG_TRY(m_directory.Load(table.file.get(), m_kind.subfile, LanguageCount(table)));
+    m_stored = m_directory.GetRowCount() != 0;
+    if (!m_stored && m_kind.firstNumber == 1) m_directory.AddRow();
+    return 0;
+}
+
+ErrorCode PFocal_DefinitionTexts::CheckPosition(int32_t position) const
+{
+    return position >= 0 && position < GetCount() ? 0 : GLOG_FAIL(m_kind.unknown);
+}
+
+ErrorCode PFocal_DefinitionTexts::Get(const PFocal_Table& table, int32_t position, int32_t slot,
+                                      std::optional<PFocal_TextPair>& texts) const
+{
+    texts.reset();
+    GLOG_TRY(CheckPosition(position));
+    if (!m_stored) {
+        texts = DefaultTexts(LanguageOfSlot(table, slot));
+        return 0;
+    }
+    const int32_t component = m_directory.GetCell(position, slot);
+    if (component == 0) return 0;
+    GIfile_Array array;
+    GLOG_TRY(GIfile_ReadComponent(table.file.get(), m_kind.subfile, component, array));
+    PFocal_TextPair stored;
+    GLOG_TRY(stored.Read(array));
+    texts = std::move(stored);
+    return 0;
+}
+
+ErrorCode PFocal_DefinitionTexts::FindSymbol(const PFocal_Table& table, const CString& symbol, int32_t slot,
+                                             int32_t& position) const
+{
+    for (position = 0; position < GetCount(); ++position) {
+        std::optional<PFocal_TextPair> texts;
+        GLOG_TRY(Get(table, position, slot, texts));
+        if (texts && texts->symbol == symbol) return 0;
+    }
+    position = -1;
+    return 0;
+}
+
+ErrorCode PFocal_DefinitionTexts::CheckTexts(const PFocal_Table& table, int32_t position, const Texts& texts,
+                                             bool checkSymbols) const
+{
+    for (int32_t slot = 0; const auto& pair : texts) {
+        const int32_t here = slot++;
+        if (!pair) {
+            if (position >= GetCount()) return GLOG_FAIL(6405); // a new one has nothing that could stay
+            continue;
+        }
+        if (pair->symbol.IsEmpty() || pair->symbol.GetLength() > m_kind.mostSymbol) return GLOG_FAIL(6405);
+        if (pair->description.GetLength() > MostDescription) return GLOG_FAIL(6404);
+        if (!checkSymbols) continue;
+        int32_t owner = -1;
+        GLOG_TRY(FindSymbol(table, pair->symbol, here, owner));
+        if (owner >= 0 && owner != position)
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_SYMBOL_IS_TAKEN, 6406, pair->symbol));
+    }
+    return 0;
+}
+
+ErrorCode PFocal_DefinitionTexts::Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change)
+{
+    const PFocal_ComponentDirectory before = m_directory;
+    const bool wasStored = m_stored;
+    const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
+        PFocal_Undo undo(table);
+        GLOG_TRY(MakeStored(table, undo));
+        GLOG_TRY(change(undo));
+        GLOG_TRY(m_directory.Save(table.file.get(), m_kind.subfile));
+        undo.Forget();
+        return 0;
+    });
+    if (code == 0) return 0;
+    m_directory = before;
+    m_stored = wasStored;
+    if (!wasStored) GIfile_DeleteSubfile(table.file.get(), m_kind.subfile);
+    return GLOG_FAIL(code);
+}
+
+// Component 1 stays empty, as every reader expects.
+ErrorCode PFocal_DefinitionTexts::MakeStored(PFocal_Table& table, PFocal_Undo& undo)
+{
+    if (m_stored) return 0;
+    if (table.format != GFOCAL_CURRENT_FORMAT) GLOG_TRY(PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT));
+    GLOG_TRY(GIfile_WriteComponent(table.file.get(), m_kind.subfile, 1, GIfile_Array()));
+    m_stored = true;
+    for (int32_t position = 0; position < GetCount(); ++position)
+        for (int32_t slot = 0; slot < LanguageCount(table); ++slot)
+            GLOG_TRY(Put(table, position, slot, DefaultTexts(LanguageOfSlot(table, slot)), undo));
+    return 0;
+}
+
+ErrorCode PFocal_DefinitionTexts::Put(PFocal_Table& table, int32_t position, int32_t slot, const PFocal_TextPair& texts,
+                                      PFocal_Undo& undo)
+{
+    GIfile_File* file = table.file.get();
+    GIfile_Array array;
+    GLOG_TRY(texts.Write(array));
+    int32_t component = m_directory.GetCell(position, slot);
+    if (component != 0) {
+        GIfile_Array old;
+        GLOG_TRY(GIfile_ReadComponent(file, m_kind.subfile, component, old));
+        GLOG_TRY(GIfile_WriteComponent(file, m_kind.subfile, component, array));
+        undo.Keep(m_kind.subfile, component, std::move(old));
+        return 0;
+    }
+    GLOG_TRY(GIfile_AddComponent(file, m_kind.subfile, component, array));
+    undo.Keep(m_kind.subfile, component);
+    m_directory.SetCell(position, slot, component);
+    return 0;
+}
+
+ErrorCode PFocal_DefinitionTexts::Empty(PFocal_Table& table, int32_t position, int32_t slot, PFocal_Undo& undo)
+{
+    const int32_t component = m_directory.GetCell(position, slot);
+    if (component == 0) return 0;
+    GIfile_Array old;
+    GLOG_TRY(GIfile_ReadComponent(table.file.get(), m_kind.subfile, component, old));
+    GLOG_TRY(GIfile_WriteComponent(table.file.get(), m_kind.subfile, component, GIfile_Array()));
+    undo.Keep(m_kind.subfile, component, std::move(old));
+    return 0;
+}
+
+ErrorCode PFocal_DefinitionTexts::Set(PFocal_Table& table, int32_t first, std::span<const Texts> definitions,
+                                      bool checkSymbols)
+{
+    if (first + static_cast<int32_t>(definitions.size()) > m_kind.mostDefinitions) return GLOG_FAIL(5000);
+    return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
+        for (int32_t position = first; const Texts& texts : definitions) {
+            GLOG_TRY(CheckTexts(table, position, texts, checkSymbols));
+            if (position == GetCount()) m_directory.AddRow();
+            for (size_t slot = 0; slot < texts.size(); ++slot)
+                if (texts[slot]) GLOG_TRY(Put(table, position, static_cast<int32_t>(slot), *texts[slot], undo));
+            ++position;
+        }
+        return 0;
+    });
+}
+
+ErrorCode PFocal_DefinitionTexts::Remove(PFocal_Table& table, int32_t first, int32_t count)
+{
+    return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
+        for (int32_t position = first; position < first + count; ++position)
+            for (int32_t slot = 0; slot < LanguageCount(table); ++slot)
+                GLOG_TRY(Empty(table, position, slot, undo));
+        m_directory.RemoveRows(first, count);
+        return 0;
+    });
+}
+
+// The texts of the first language stand in the new one until somebody translates them.
+ErrorCode PFocal_DefinitionTexts::AddLanguage(PFocal_Table& table)
+{
+    if (!m_stored) {
+        m_directory.AddLanguage();
+        return 0;
+    }
+    return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
+        m_directory.AddLanguage();
+        for (int32_t position = 0; position < GetCount(); ++position) {
+            std::optional<PFocal_TextPair> texts;
+            GLOG_TRY(Get(table, position, 0, texts));
+            if (texts) GLOG_TRY(Put(table, position, LanguageCount(table) - 1, *texts, undo));
+        }
+        return 0;
+    });
+}
+
+ErrorCode PFocal_DefinitionTexts::DeleteLanguage(PFocal_Table& table, int32_t slot)
+{
+    if (!m_stored) {
+        m_directory.DeleteLanguage(slot);
+        return 0;
+    }
+    return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
+        for (int32_t position = 0; position < GetCount(); ++position)
+            GLOG_TRY(Empty(table, position, slot, undo));
+        m_directory.DeleteLanguage(slot);
+        return 0;
+    });
+}
+
+ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition,
+                              PFocal_DefinitionTexts::Texts& texts)
+{
+    texts.assign(table.languages.size(), std::nullopt);
+    for (int32_t slot = 0; auto& pair : texts) {
+        const int32_t language = LanguageOfSlot(table, slot++);
+        PFocal_TextPair found;
+        bool hasSymbol = false;
+        bool hasDescription = false;
+        GLOG_TRY(definition.LookupSymbol(language, hasSymbol, found.symbol));
+        for (int32_t other = 0; !hasSymbol && other < GLANG_SLOTS; ++other)
+            GLOG_TRY(definition.LookupSymbol(other, hasSymbol, found.symbol));
+        if (!hasSymbol) continue;
+        GLOG_TRY(definition.LookupDescription(language, hasDescription, found.description));
+        pair = std::move(found);
+    }
+    return 0;
+}
+
+// ---- A definition as an object ----
+
+namespace {
+
+// The symbols or the descriptions of a definition by language. A table without languages shows them as language 1.
+class DefinitionTextMap : public GLngmap_TextMap
+{
+public:
+    DefinitionTextMap(const GPtr_SmartPointer<PFocal_Definition>& definition, PFocal_Definition::Part part)
+        : m_definition(definition), m_part(part)
+    {
+    }
+
+    ErrorCode GetCount(uint32_t& count) const override
+    {
+        std::vector<int32_t> languages;
+        GLOG_TRY(m_definition->GetLanguages(languages));
+        count = static_cast<uint32_t>(languages.size());
+        return 0;
+    }
+    ErrorCode Lookup(const uint32_t& language, CString& text, bool& found) const override
+    {
+        return m_definition->GetText(static_cast<int32_t>(language), m_part, found, text);
+    }
+    ErrorCode SetAt(const uint32_t& language, const CString& text) override
+    {
+        return m_definition->SetText(static_cast<int32_t>(language), m_part, text);
+    }
+    // Every definition has its texts in every language.
+    ErrorCode RemoveKey(const uint32_t&) override { return GLOG_FAIL(RemovalCode()); }
+    ErrorCode RemoveAll() override { return GLOG_FAIL(RemovalCode()); }
+
+    ErrorCode ForEach(const Callback& callback, bool& stopped) const override
+    {
+        return Walk(stopped, [&](Entry& entry) { return callback.Visit(entry, stopped); });
+    }
+    ErrorCode UpdateEach(const Callback& callback, bool& stopped) override
+    {
+        return Walk(stopped, [&](Entry& entry) -> ErrorCode {
+            const Entry before = entry;
+            GLOG_TRY(callback.Update(entry, stopped));
+            if (entry.first != before.first) return GLOG_FAIL(9291);
+            return entry.second == before.second ? 0 : SetAt(entry.first, entry.second);
+        });
+    }
+
+private:
+    ErrorCode RemovalCode() const { return m_part == &PFocal_TextPair::symbol ? 9292 : 5012; }
+
+    ErrorCode Walk(bool& stopped, FunctionRef<ErrorCode(Entry& entry)> visit) const
+    {
+        stopped = false;
+        std::vector<int32_t> languages;
+        GLOG_TRY(m_definition->GetLanguages(languages));
+        for (const int32_t language : languages) {
+            Entry entry(std::max(language, 1), CString());
+            bool found = false;
+            GLOG_TRY(Lookup(entry.first, entry.second, found));
+            if (found) GLOG_TRY(visit(entry));
+            if (stopped) break;
+        }
+        return 0;
+    }
+
+    GPtr_SmartPointer<PFocal_Definition> m_definition;
+    PFocal_Definition::Part m_part;
+};
+
+ErrorCode CreateTextMap(const PFocal_Definition& definition, PFocal_Definition::Part part,
+                        GPtr_SmartPointer<GLngmap_TextMap>& texts)
+{
+    GPtr_SmartPointer<PFocal_Definition> self;
+    GLOG_TRY(self.Assign(const_cast<PFocal_Definition*>(&definition)));
+    GPtr_SmartPointer<DefinitionTextMap> map;
+    GLOG_TRY(map.Create(self, part));
+    return texts.Assign(map.GetObject());
+}
+
+} // namespace
+
+ErrorCode PFocal_Definition::LookupDescription(GLang_ID language, bool& found, CString& text) const
+{
+    return GetText(language, &PFocal_TextPair::description, found, text);
+}
+
+ErrorCode PFocal_Definition::LookupSymbol(GLang_ID language, bool& found, CString& text) const
+{
+    return GetText(language, &PFocal_TextPair::symbol, found, text);
+}
+
+ErrorCode PFocal_Definition::GetDescriptions(GPtr_SmartPointer<GLngmap_TextMap>& texts) const
+{
+    return CreateTextMap(*this, &PFocal_TextPair::description, texts);
+}
+
+ErrorCode PFocal_Definition::GetSymbols(GPtr_SmartPointer<GLngmap_TextMap>& texts) const
+{
+    return CreateTextMap(*this, &PFocal_TextPair::symbol, texts);
+}
+
+ErrorCode PFocal_Definition::GetId(int32_t& id) const
+{
+    id = m_position + m_texts->GetKind().firstNumber;
+    return m_position >= 0 ? 0 : GLOG_FAIL(5029);
+}
+
+ErrorCode PFocal_Definition::GetText(int32_t language, Part part, bool& found, CString& text) const
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        found = false;
+        PFocal_Table* table = nullptr;
+        GLOG_TRY(m_texts->FindTable(table));
+        const int32_t slot = table->FindLanguageSlot(language);
+        if (slot < 0) return 0;
+        std::optional<PFocal_TextPair> texts;
+        GLOG_TRY(m_texts->Get(*table, m_position, slot, texts));
+        found = texts.has_value();
+        if (found) text = (*texts).*part;
+        return 0;
+    });
+}
+
+ErrorCode PFocal_Definition::SetText(int32_t language, Part part, const CString& text)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        PFocal_Table* table = nullptr;
+        GLOG_TRY(m_texts->FindTable(table));
+        const int32_t slot = table->FindLanguageSlot(language);
+        if (slot < 0) return GLOG_FAIL(5603);
+        PFocal_DefinitionTexts::Texts texts(table->languages.size());
+        auto& pair = texts[static_cast<size_t>(slot)];
+        GLOG_TRY(m_texts->Get(*table, m_position, slot, pair));
+        if (!pair) pair.emplace();
+        (*pair).*part = text;
+        return m_texts->Set(*table, m_position, std::span(&texts, 1));
+    });
+}
+
+ErrorCode PFocal_Definition::GetLanguages(std::vector<int32_t>& languages) const
+{
+    PFocal_Table* table = nullptr;
+    GLOG_TRY(m_texts->FindTable(table));
+    languages.clear();
+    for (const PFocal_Language& language : table->languages)
+        languages.push_back(language.record.language);
+    return 0;
+}
