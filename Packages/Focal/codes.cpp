@@ -1,6 +1,7 @@
 #include "Packages/Focal/structure_p.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
 
 #include <limits>
 
@@ -96,7 +97,7 @@ ErrorCode PFocal_Table::GetItemByCode(int32_t dimension, std::string_view code, 
 {
     bool found = false;
     GLOG_TRY(FindItemByCode(dimension, code, item, found));
-    return found ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5595, 5607, code));
+    return found ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_SUCH_CODE, 5607, code));
 }
 
 ErrorCode PFocal_Table::CheckItemCode(int32_t dimension, std::string_view code, bool& exists)
@@ -179,7 +180,7 @@ ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& 
     GLOG_TRY(table.BuildCodeIndex(dimension));
     bool exists = false;
     GLOG_TRY(table.CheckItemCode(dimension, code, exists));
-    if (exists) return GLOG_FAIL(GLangm_SetErrorMessage(5592, 5612, code));
+    if (exists) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, code));
 
     if (table.format != GFOCAL_CURRENT_FORMAT) {
         GLOG_TRY(table.ClearCellsOfFreeSlots());

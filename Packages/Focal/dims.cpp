@@ -1,6 +1,7 @@
 #include "Packages/Focal/structure_p.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 #include <limits>
@@ -44,7 +45,8 @@ ErrorCode PFocal_Table::CreateDimension(const CString& name, const CString& desc
 {
     GLOG_TRY(CheckPlace(*this, type, position));
     if (name.IsEmpty()) return GLOG_FAIL(5587);
-    if (name.GetLength() > MostNameCharacters) return GLOG_FAIL(GLangm_SetErrorMessage(5594, 5587, name));
+    if (name.GetLength() > MostNameCharacters)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
     if (description.GetLength() > MostDescriptionCharacters) return GLOG_FAIL(5595);
 
     GLOG_TRY(RenumberMapLinks(position, true));
@@ -176,14 +178,14 @@ ErrorCode ReadCodesAsDates(PFocal_Table& table, int32_t dimension, int32_t perio
         int32_t day = 0;
         if (const ErrorCode error = GJdate_ParseDate(periodicity, code, GJDATE_ANY_FORMAT, language, day)) {
             const bool unreadable = error == 6070 || error == 6072 || error == 6073 || error == 6076;
-            return GLOG_FAIL(unreadable ? GLangm_SetErrorMessage(5583, error, code) : error);
+            return GLOG_FAIL(unreadable ? GLangm_SetErrorMessage(IDS_CODE_IS_NO_PERIOD, error, code) : error);
         }
         GLOG_TRY(GJdate_GetPeriodStart(day, periodicity, 1, day));
         if (day <= 0) return GLOG_FAIL(5606);
         days[static_cast<size_t>(item)] = day;
         if (!seen.insert(day).second && twice.IsEmpty()) twice = code;
     }
-    return twice.IsEmpty() ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5592, 5612, twice));
+    return twice.IsEmpty() ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, twice));
 }
 
 bool HasOwnFields(const PFocal_Dimension& state)
@@ -204,7 +206,7 @@ ErrorCode PFocal_Table::ConvertToTimeSeries(int32_t periodicity, int32_t languag
             GLOG_TRY(LoadItemFlags(i));
     }
     if (state.type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
-    if (HasOwnFields(state)) return GLangm_ShowString(5579, 5000);
+    if (HasOwnFields(state)) return GLangm_ShowString(IDS_SERIES_HAS_FIELDS, 5000);
 
     std::vector<int32_t> days;
     GLOG_TRY(ReadCodesAsDates(*this, dimension, periodicity, language, days));
@@ -265,7 +267,7 @@ ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t peri
         GLOG_TRY(values.Seek(item));
         int32_t& start = starts[static_cast<size_t>(item)];
         GLOG_TRY(GJdate_GetPeriodStart(values.GetDay(), periodicity, 1, start));
-        if (!seen.insert(start).second) return GLOG_FAIL(GLangm_SetErrorMessage(5701, 5610));
+        if (!seen.insert(start).second) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PERIODS_COLLIDE, 5610));
     }
     table.changed = true;
     for (int32_t item = 0; item < state.Slots(); ++item) {

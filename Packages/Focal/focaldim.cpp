@@ -1,6 +1,7 @@
 #include "Packages/Focal/structure_p.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
 
 #include <cstring>
 
@@ -76,7 +77,7 @@ ErrorCode GFocal_SetDimensionName(GFocal_Handle handle, int32_t dimension, int32
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         if (name.IsEmpty()) return GLOG_FAIL(5587);
-        if (name.GetLength() > 16) return GLOG_FAIL(GLangm_SetErrorMessage(5594, 5587, name));
+        if (name.GetLength() > 16) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
         for (int32_t other = 0; other < table.DimensionCount(); ++other)
             for (const PFocal_DimensionLanguage& texts : table.dimensions[static_cast<size_t>(other)].languages)
                 if (other != dimension && texts.name == name) return GLOG_FAIL(5587);

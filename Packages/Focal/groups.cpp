@@ -2,6 +2,7 @@
 #include "Packages/Errmsg/errmsg.h"
 #include "Packages/Focal/structure_p.h"
 #include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
 
 // Groups and computed items: their definitions, and the flags that the whole engine reads of an item.
 
@@ -146,9 +147,9 @@ private:
             const auto definition = m_groups.find(member);
             if (definition == m_groups.end()) continue;
             if (member == root) {
-                code = GLOG_FAIL(GLangm_SetErrorMessage(5586, 5625, NameOf(root)));
+                code = GLOG_FAIL(GLangm_SetErrorMessage(IDS_GROUP_IN_CIRCLE, 5625, NameOf(root)));
             } else if (kind == GFOCAL_GROUP && definition->second.kind == GFOCAL_FORMULA) {
-                code = GLOG_FAIL(GLangm_SetErrorMessage(5589, 5653, NameOf(root)));
+                code = GLOG_FAIL(GLangm_SetErrorMessage(IDS_SUM_OF_COMPUTED_ITEM, 5653, NameOf(root)));
             } else {
                 m_reached.push_back(member);
                 path.push_back({member, &definition->second});
@@ -160,7 +161,7 @@ private:
 
     ErrorCode RefuseTwice(int32_t member, int32_t first, int32_t second)
     {
-        return GLOG_FAIL(GLangm_SetErrorMessage(5585, 5664, NameOf(member), NameOf(first), NameOf(second)));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_TWICE, 5664, NameOf(member), NameOf(first), NameOf(second)));
     }
 
     CString NameOf(int32_t item)
@@ -331,7 +332,7 @@ namespace {
 
 ErrorCode CheckFormulaLength(const CString& formula)
 {
-    return formula.GetLength() <= 255 ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5700, 5700, 255));
+    return formula.GetLength() <= 255 ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_TOO_LONG, 5700, 255));
 }
 
 // The items that a formula names, one for each time it does. `valid` is false for a text that is no formula.
@@ -379,7 +380,7 @@ ErrorCode GFocal_SetFormula(GFocal_Handle handle, int32_t dimension, int32_t ite
         if (!valid) {
             CString code;
             GLOG_TRY(PFocal_GetItemCode(table, dimension, PFocal_FirstLanguage(table), item, code));
-            return GLOG_FAIL(GLangm_SetErrorMessage(5600, 5600, formula, code));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_NOT_READ, 5600, formula, code));
         }
         // The oldest format has no computed items.
         if (table.format == 41) GLOG_TRY(PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT));

@@ -21,19 +21,8 @@ ErrorCode EmptyComponent(PFocal_Table& table, int32_t subfile, int32_t component
 // from the state.
 ErrorCode AddExtendedRecords(PFocal_Table& table, int32_t dimension, int32_t& component)
 {
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
     GIfile_Array records;
-    GLOG_TRY(GIfile_AllocArray(records, 1, 2, static_cast<int32_t>(state.languages.size()),
-                               PFocal_ExtendedDimensionRecord::Size));
-    for (int32_t slot = 0; const PFocal_DimensionLanguage& texts : state.languages) {
-        PFocal_ExtendedDimensionRecord record;
-        record.name = texts.name;
-        record.labelField = texts.labelField;
-        record.itemNotesField = texts.itemNotesField;
-        record.notes = texts.notes;
-        record.description = texts.description;
-        record.Write(records.EditRow(slot++));
-    }
+    GLOG_TRY(PFocal_MakeExtendedRecords(table.dimensions[static_cast<size_t>(dimension)], records));
     GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, component, records));
     return 0;
 }

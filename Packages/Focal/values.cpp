@@ -4,6 +4,7 @@
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Vchar/vchar.h"
+#include "Resources/resource.h"
 
 #include <charconv>
 #include <cmath>
@@ -270,8 +271,8 @@ bool IsYes(const CString& text)
         bool loaded = false;
         CString yes;
         const auto id = language;
-        if (GLangm_IsLanguageLoaded(id, loaded) == 0 && loaded && GLangm_FormatStringInLanguage(7396, id, yes) == 0 &&
-            text.CompareNoCase(yes) == 0)
+        if (GLangm_IsLanguageLoaded(id, loaded) == 0 && loaded &&
+            GLangm_FormatStringInLanguage(IDS_YES, id, yes) == 0 && text.CompareNoCase(yes) == 0)
             return true;
     }
     return false;
@@ -288,7 +289,7 @@ ErrorCode ReadNumber(const CString& text, Number& number)
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
     bool valid = error == std::errc() && end == digits.data() + digits.size() && !digits.starts_with("+");
     if constexpr (std::is_floating_point_v<Number>) valid = valid && std::isfinite(number);
-    return valid ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5588, 5665, text));
+    return valid ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NOT_A_NUMBER, 5665, text));
 }
 
 ErrorCode StoreCode(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& values, int32_t item,
@@ -299,7 +300,7 @@ ErrorCode StoreCode(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& 
     int32_t other = 0;
     bool found = false;
     GLOG_TRY(table.FindItemByCode(dimension, code, other, found));
-    if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5592, 5612, code));
+    if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, code));
 
     PFocal_CodeRecord record = values.GetCode();
     PFocal_CodeIndex& index = table.dimensions[static_cast<size_t>(dimension)].codes;
@@ -322,7 +323,7 @@ ErrorCode StoreDate(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& 
     int32_t other = 0;
     bool found = false;
     GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, other, found));
-    if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(5592, 5612, text));
+    if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, text));
     values.SetDate({{}, day, 0});
     if (day > information.lastDate || day < information.firstDate) {
         information.lastDate = std::max(information.lastDate, day);
@@ -344,8 +345,8 @@ ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32
     if (values.GetType() == PFOCAL_BOOLEAN) {
         // Without the language's words the English ones stay.
         CString word;
-        if (GLangm_FormatStringInLanguage(7396, language, word) == 0) words.yes = word;
-        if (GLangm_FormatStringInLanguage(7395, language, word) == 0) words.no = word;
+        if (GLangm_FormatStringInLanguage(IDS_YES, language, word) == 0) words.yes = word;
+        if (GLangm_FormatStringInLanguage(IDS_NO, language, word) == 0) words.no = word;
     }
     texts.resize(items.size());
     for (const size_t i : BlockOrder(items)) {

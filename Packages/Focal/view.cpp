@@ -1,5 +1,6 @@
 #include "Packages/Focal/structure_p.h"
 #include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 
@@ -413,8 +414,8 @@ ErrorCode GFocal_SetViewLayout(GFocal_Handle handle, std::span<const int32_t> co
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         if (table.information.type == 0 && !table.HasFlag(PFOCAL_NO_DATA)) {
-            if (columns.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(5584, 5658));
-            if (rows.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(5584, 5659));
+            if (columns.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LAYOUT_INCOMPLETE, 5658));
+            if (rows.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LAYOUT_INCOMPLETE, 5659));
         }
         std::vector<bool> seen(table.dimensions.size());
         for (const std::span<const int32_t> list : {columns, rows, layers})
