@@ -76,11 +76,6 @@ bool IsValue(const CString& value)
     return value.GetLength() <= MOST_VALUE && value.FindOneOf("\t\r\n") < 0;
 }
 
-ErrorCode FileError(SystemError error, const GLog_Place& place = GLog_Place::current())
-{
-    return error == 0 ? 0 : GLog_FileExceptionToCode(CFileException(CFileException::CauseOf(error)), place);
-}
-
 // While one is there, the file is walked and must not change.
 class Walk
 {
@@ -105,7 +100,7 @@ GCfgfl_ConfigFile::~GCfgfl_ConfigFile()
 
 ErrorCode GCfgfl_ConfigFile::Start(const std::string& path, SystemError opened, bool readOnly)
 {
-    GLOG_TRY(FileError(opened));
+    GLOG_TRY(GFile_ErrorToCode(opened));
     m_path = path;
     m_open = true;
     m_readOnly = readOnly;
@@ -146,7 +141,7 @@ ErrorCode GCfgfl_ConfigFile::Close()
     const ErrorCode written = m_changed ? Write() : 0;
     m_open = false;
     m_text.Clear();
-    const ErrorCode closed = m_hold.IsOpen() ? FileError(m_hold.Close()) : 0;
+    const ErrorCode closed = m_hold.IsOpen() ? GFile_ErrorToCode(m_hold.Close()) : 0;
     GLOG_TRY(written);
     GLOG_TRY(closed);
     return 0;
@@ -166,13 +161,13 @@ ErrorCode GCfgfl_ConfigFile::Write()
     return GLog_Guard([&]() -> ErrorCode {
         const std::string text = m_text.Text(m_lineEnd);
         ReplacingFile file;
-        GLOG_TRY(FileError(file.Open(m_path)));
-        GLOG_TRY(FileError(file.Out().Write(text)));
+        GLOG_TRY(GFile_ErrorToCode(file.Open(m_path)));
+        GLOG_TRY(GFile_ErrorToCode(file.Out().Write(text)));
         m_hold.Discard(); // a file that is held open cannot be replaced
         const SystemError error = file.Commit();
         if (const SystemError held = m_hold.Open(m_path, File::Access::Update, File::Share::Read); held != 0)
-            GLOG_FAIL(FileError(held));
-        GLOG_TRY(FileError(error));
+            GLOG_FAIL(GFile_ErrorToCode(held));
+        GLOG_TRY(GFile_ErrorToCode(error));
         m_changed = false;
         return 0;
     });
@@ -184,7 +179,7 @@ ErrorCode GCfgfl_ConfigFile::Delete()
     if (m_readOnly) return GLOG_FAIL(5017);
     m_hold.Discard();
     m_open = m_changed = false;
-    GLOG_TRY(FileError(RemoveFile(m_path)));
+    GLOG_TRY(GFile_ErrorToCode(RemoveFile(m_path)));
     m_path.clear();
     return 0;
 }
@@ -201,11 +196,11 @@ ErrorCode GCfgfl_ConfigFile::Load()
     if (m_loaded) return 0;
     return GLog_Guard([&]() -> ErrorCode {
         uint64_t length = 0;
-        GLOG_TRY(FileError(m_hold.GetLength(length)));
+        GLOG_TRY(GFile_ErrorToCode(m_hold.GetLength(length)));
         std::string bytes(length, '\0');
         size_t done = 0;
         m_hold.Seek(0);
-        GLOG_TRY(FileError(m_hold.Read(bytes.data(), bytes.size(), done)));
+        GLOG_TRY(GFile_ErrorToCode(m_hold.Read(bytes.data(), bytes.size(), done)));
         bytes.resize(done);
         Parse(bytes);
         m_loaded = true;

@@ -120,7 +120,7 @@ ErrorCode GFnutil_HasWildcards(const std::string& path, bool& has)
 
 ErrorCode GFnutil_StripDirectory(std::string& path, const std::string& folder)
 {
-    if (Ascii::EqualNoCase(Path::Folder(path), folder)) path = std::string(Path::Name(path));
+    if (Path::Folder(path) == folder) path = std::string(Path::Name(path));
     return 0;
 }
 
@@ -220,8 +220,13 @@ ErrorCode GFnutil_MakeTempFileName(std::string& path, int32_t type, const std::s
 
 ErrorCode GFnutil_ReplaceInvalidChars(std::string& name, char replacement)
 {
-    std::ranges::replace_if(
-        name, [](char c) { return !IsKept(c); }, replacement);
+    std::string valid;
+    for (const char c : name)
+        if (IsKept(c))
+            valid += c;
+        else if ((static_cast<unsigned char>(c) & 0xC0) != 0x80) // one for all bytes of a letter
+            valid += replacement;
+    name = std::move(valid);
     return 0;
 }
 

@@ -1,8 +1,16 @@
 #pragma once
 
+#include "Packages/Log/log.h"
 #include "Platform/Base/error.h"
 
 #include <string>
+
+// The code of a system error as file objects answer it: 5026 no such file, 5017 access denied, 5024 the disk is full,
+// …; logged with the caller's place. 0 stays 0.
+inline ErrorCode GFile_ErrorToCode(SystemError error, const GLog_Place& place = GLog_Place::current())
+{
+    return error == 0 ? 0 : GLog_FileExceptionToCode(CFileException(CFileException::CauseOf(error)), place);
+}
 
 // What all file objects of the system have in common.
 class GFile_Object

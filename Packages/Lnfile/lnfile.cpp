@@ -4,12 +4,6 @@
 
 #include <algorithm>
 
-#define LNFILE_TRY(call)                                                                                               \
-    do {                                                                                                               \
-        if (const SystemError lnfileError_ = (call); lnfileError_ != 0) [[unlikely]]                                   \
-            return GLog_FileExceptionToCode(CFileException(CFileException::CauseOf(lnfileError_)));                    \
-    } while (false)
-
 namespace {
 
 constexpr size_t MOST_LINE = 1024 * 1024;
@@ -47,7 +41,7 @@ ErrorCode GLnfile_LineFile::OpenRead(const std::string& path)
 {
     if (IsOpen()) return GLOG_FAIL(5770);
     return GLog_Guard([&]() -> ErrorCode {
-        LNFILE_TRY(m_file.Open(path, File::Access::Read, File::Share::Read));
+        GLOG_TRY(GFile_ErrorToCode(m_file.Open(path, File::Access::Read, File::Share::Read)));
         m_path = path;
         m_writing = false;
         m_lineEnd = LineEnd::Undecided;
@@ -62,7 +56,7 @@ ErrorCode GLnfile_LineFile::OpenRead(const std::string& path)
 
 ErrorCode GLnfile_LineFile::FindLineEnd()
 {
-    LNFILE_TRY(m_file.GetLength(m_length));
+    GLOG_TRY(GFile_ErrorToCode(m_file.GetLength(m_length)));
     for (bool endOfFile = false; !endOfFile && m_buffer.size() < MOST_LINE && m_buffer.find('\n') == m_buffer.npos;)
         GLOG_TRY(Fill(endOfFile));
     m_lineEnd = LineEndOf(m_buffer);
@@ -73,7 +67,7 @@ ErrorCode GLnfile_LineFile::Create(const std::string& path, LineEnd lineEnd)
 {
     if (IsOpen()) return GLOG_FAIL(5770);
     if (FileExists(path)) return GLOG_FAIL(5010);
-    LNFILE_TRY(m_file.CreateNew(path, File::Share::None));
+    GLOG_TRY(GFile_ErrorToCode(m_file.CreateNew(path, File::Share::None)));
     m_path = path;
     m_writing = true;
     m_lineEnd = lineEnd;
@@ -88,9 +82,9 @@ ErrorCode GLnfile_LineFile::Open(const std::string& path, bool keepContents)
         GLOG_TRY(Close());
     } else
         m_lineEnd = LineEnd::CrLf;
-    LNFILE_TRY(m_file.Open(path, File::Access::Update, File::Share::None));
-    if (!keepContents) LNFILE_TRY(m_file.SetLength(0));
-    LNFILE_TRY(m_file.GetLength(m_length));
+    GLOG_TRY(GFile_ErrorToCode(m_file.Open(path, File::Access::Update, File::Share::None)));
+    if (!keepContents) GLOG_TRY(GFile_ErrorToCode(m_file.SetLength(0)));
+    GLOG_TRY(GFile_ErrorToCode(m_file.GetLength(m_length)));
     m_file.Seek(m_length);
     m_path = path;
     m_writing = true;
@@ -107,7 +101,7 @@ ErrorCode GLnfile_LineFile::Close()
 {
     if (!IsOpen()) return GLOG_FAIL(5771);
     m_buffer = {};
-    LNFILE_TRY(m_file.Close());
+    GLOG_TRY(GFile_ErrorToCode(m_file.Close()));
     return 0;
 }
 
@@ -115,7 +109,7 @@ ErrorCode GLnfile_LineFile::Flush()
 {
     GLOG_TRY(CheckOpen(true));
     if (!FileExists(m_path)) return GLOG_FAIL(5026);
-    LNFILE_TRY(m_file.Flush());
+    GLOG_TRY(GFile_ErrorToCode(m_file.Flush()));
     return 0;
 }
 
@@ -123,7 +117,7 @@ ErrorCode GLnfile_LineFile::Delete()
 {
     GLOG_TRY(CheckOpen(true));
     m_file.Discard();
-    LNFILE_TRY(RemoveFile(m_path));
+    GLOG_TRY(GFile_ErrorToCode(RemoveFile(m_path)));
     m_path.clear();
     return 0;
 }
@@ -148,7 +142,7 @@ ErrorCode GLnfile_LineFile::Fill(bool& endOfFile)
     const SystemError error = m_file.Read(m_buffer.data() + filled, m_buffer.size() - filled, done);
     m_buffer.resize(filled + done);
     endOfFile = done == 0;
-    LNFILE_TRY(error);
+    GLOG_TRY(GFile_ErrorToCode(error));
     return 0;
 }
 
@@ -186,7 +180,7 @@ ErrorCode GLnfile_LineFile::WriteLine(std::string_view text)
 ErrorCode GLnfile_LineFile::Write(std::string_view text)
 {
     GLOG_TRY(CheckOpen(true));
-    LNFILE_TRY(m_file.Write(text));
+    GLOG_TRY(GFile_ErrorToCode(m_file.Write(text)));
     return 0;
 }
 

@@ -10,13 +10,6 @@
 #include <ctime>
 #include <vector>
 
-// The system's error number becomes a code, logged with the place of the caller.
-#define NFILE_TRY(call)                                                                                                \
-    do {                                                                                                               \
-        if (const SystemError nfileError_ = (call); nfileError_ != 0) [[unlikely]]                                     \
-            return GLOG_FAIL(GNfile_ErrnoToCode(nfileError_));                                                         \
-    } while (false)
-
 namespace {
 
 constexpr size_t COPY_PIECE = 64 * 1024;
@@ -35,8 +28,8 @@ ErrorCode Copy(File& from, File& to)
 {
     std::vector<char> piece(COPY_PIECE);
     for (size_t done = piece.size(); done == piece.size();) {
-        NFILE_TRY(from.Read(piece.data(), piece.size(), done));
-        NFILE_TRY(to.Write(piece.data(), done));
+        GLOG_TRY(GNfile_ErrnoToCode(from.Read(piece.data(), piece.size(), done)));
+        GLOG_TRY(GNfile_ErrnoToCode(to.Write(piece.data(), done)));
     }
     return 0;
 }
@@ -45,7 +38,7 @@ ErrorCode TryToUpdate(const std::string& path, bool& canUpdate)
 {
     File file;
     canUpdate = file.Open(path, File::Access::Update, File::Share::Read) == 0;
-    if (canUpdate) NFILE_TRY(file.Close());
+    if (canUpdate) GLOG_TRY(GNfile_ErrnoToCode(file.Close()));
     return 0;
 }
 
@@ -54,6 +47,8 @@ ErrorCode TryToUpdate(const std::string& path, bool& canUpdate)
 ErrorCode GNfile_ErrnoToCode(SystemError error)
 {
     switch (error) {
+    case 0:
+        return 0;
     case ENOENT:
         return 6242;
     case EACCES:
@@ -76,13 +71,14 @@ ErrorCode GNfile_ErrnoToCode(SystemError error)
 
 ErrorCode GNfile_OpenRead(const std::string& path, File& file)
 {
-    NFILE_TRY(file.Open(path, File::Access::Read, File::Share::All));
+    GLOG_TRY(GNfile_ErrnoToCode(file.Open(path, File::Access::Read, File::Share::All)));
     return 0;
 }
 
 ErrorCode GNfile_OpenUpdate(const std::string& path, File& file, bool exclusive)
 {
-    NFILE_TRY(file.Open(path, File::Access::Update, exclusive ? File::Share::None : File::Share::Read));
+    GLOG_TRY(
+        GNfile_ErrnoToCode(file.Open(path, File::Access::Update, exclusive ? File::Share::None : File::Share::Read)));
     return 0;
 }
 
@@ -105,7 +101,7 @@ ErrorCode GNfile_Create(const std::string& path, File& file)
 ErrorCode GNfile_Close(File& file)
 {
     if (!file.IsOpen()) return GLOG_FAIL(6242);
-    NFILE_TRY(file.Close());
+    GLOG_TRY(GNfile_ErrnoToCode(file.Close()));
     return 0;
 }
 
@@ -114,7 +110,7 @@ ErrorCode GNfile_ReadAt(File& file, uint64_t offset, size_t count, void* buffer)
     if (count == 0) return 0;
     size_t done = 0;
     file.Seek(offset);
-    NFILE_TRY(file.Read(buffer, count, done));
+    GLOG_TRY(GNfile_ErrnoToCode(file.Read(buffer, count, done)));
     return done == count ? 0 : GLOG_FAIL(5013);
 }
 
@@ -131,9 +127,9 @@ ErrorCode GNfile_WriteAt(File& file, uint64_t offset, size_t count, const void* 
 ErrorCode GNfile_AppendBuffer(File& file, size_t count, const void* data)
 {
     uint64_t length = 0;
-    NFILE_TRY(file.GetLength(length));
+    GLOG_TRY(GNfile_ErrnoToCode(file.GetLength(length)));
     file.Seek(length);
-    NFILE_TRY(file.Write(data, count));
+    GLOG_TRY(GNfile_ErrnoToCode(file.Write(data, count)));
     return 0;
 }
 
@@ -146,7 +142,7 @@ ErrorCode GNfile_AppendString(File& file, std::string_view text)
 ErrorCode GNfile_GetLength(const File& file, uint32_t& length)
 {
     uint64_t whole = 0;
-    NFILE_TRY(file.GetLength(whole));
+    GLOG_TRY(GNfile_ErrnoToCode(file.GetLength(whole)));
     if (whole > UINT32_MAX) return GLOG_FAIL(6240);
     length = static_cast<uint32_t>(whole);
     return 0;
@@ -200,8 +196,8 @@ ErrorCode GNfile_CanWrite(const std::string& path, bool& canWrite)
     File file;
     canWrite = file.CreateNew(path, File::Share::Read) == 0;
     if (!canWrite) return 0;
-    NFILE_TRY(file.Close());
-    NFILE_TRY(RemoveFile(path));
+    GLOG_TRY(GNfile_ErrnoToCode(file.Close()));
+    GLOG_TRY(GNfile_ErrnoToCode(RemoveFile(path)));
     return 0;
 }
 
@@ -214,13 +210,13 @@ ErrorCode GNfile_CanUpdateExisting(const std::string& path, bool& canUpdate)
 
 ErrorCode GNfile_Delete(const std::string& path)
 {
-    NFILE_TRY(RemoveFile(path));
+    GLOG_TRY(GNfile_ErrnoToCode(RemoveFile(path)));
     return 0;
 }
 
 ErrorCode GNfile_Rename(const std::string& from, const std::string& to)
 {
-    NFILE_TRY(RenameFile(from, to));
+    GLOG_TRY(GNfile_ErrnoToCode(RenameFile(from, to)));
     return 0;
 }
 
@@ -229,10 +225,10 @@ ErrorCode GNfile_CopyFile(const std::string& from, const std::string& to)
     File source;
     ReplacingFile copy;
     GLOG_TRY(GNfile_OpenRead(from, source));
-    NFILE_TRY(copy.Open(to));
+    GLOG_TRY(GNfile_ErrnoToCode(copy.Open(to)));
     GLOG_TRY(Copy(source, copy.Out()));
     GLOG_TRY(GNfile_Close(source)); // a file that is copied onto itself could not be replaced else
-    NFILE_TRY(copy.Commit());
+    GLOG_TRY(GNfile_ErrnoToCode(copy.Commit()));
     return 0;
 }
 

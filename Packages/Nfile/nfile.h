@@ -9,9 +9,9 @@
 
 class GDate_Date;
 
-// Files with error codes. Every failure of the system is logged and answered with a code of its own where callers tell
-// it apart: 6242 no such file, 6246 permission denied (also: open elsewhere), 5010 the file exists, 5024 the disk is
-// full, 6251 another file system, 6247 invalid argument, else 6240 with a text for the user.
+// Files with error codes. A failure of the system has a code of its own where callers tell it apart: 6242 no such file,
+// 6246 permission denied (also: open elsewhere), 5010 the file exists, 5024 the disk is full, 6251 another file system,
+// 6247 invalid argument, else 6240 with a text for the user. 0 stays 0.
 ErrorCode GNfile_ErrnoToCode(SystemError error);
 
 ErrorCode GNfile_OpenRead(const std::string& path, File& file);                   // others may do what they like

@@ -1,7 +1,7 @@
 #include "Packages/Util/util.h"
 
-#include "Packages/Log/log.h"
-#include "Packages/Nfile/nfile.h"
+#include "Packages/Lnfile/file.h"
+#include "Platform/Base/file.h"
 
 #include <unordered_set>
 
@@ -27,14 +27,15 @@ ErrorCode GUtil_ReadFile(const std::string& path, std::string& contents)
 {
     return GLog_Guard([&]() -> ErrorCode {
         File file;
-        GLOG_TRY(GNfile_OpenRead(path, file));
         uint64_t length = 0;
-        if (const SystemError error = file.GetLength(length); error != 0) return GLOG_FAIL(GNfile_ErrnoToCode(error));
+        size_t done = 0;
+        GLOG_TRY(GFile_ErrorToCode(file.Open(path, File::Access::Read, File::Share::All)));
+        GLOG_TRY(GFile_ErrorToCode(file.GetLength(length)));
         if (length > UINT32_MAX) return GLOG_FAIL(5001);
         std::string bytes(length, '\0');
-        if (const ErrorCode code = GNfile_ReadAt(file, 0, bytes.size(), bytes.data()); code != 0)
-            return GLOG_FAIL(code == 5013 ? 5025 : code);
-        GLOG_TRY(GNfile_Close(file));
+        GLOG_TRY(GFile_ErrorToCode(file.Read(bytes.data(), bytes.size(), done)));
+        if (done < bytes.size()) return GLOG_FAIL(5025);
+        GLOG_TRY(GFile_ErrorToCode(file.Close()));
         contents = std::move(bytes);
         return 0;
     });

@@ -32,7 +32,7 @@ Separators SeparatorsOfLanguage(std::string_view locale)
     static constexpr std::string_view WITH_BLANKS[] = {"bg", "cs", "et", "fi", "fr", "hu", "lt", "lv",
                                                        "nb", "nn", "no", "pl", "ru", "sk", "sv", "uk"};
     const std::string_view language = locale.substr(0, locale.find_first_of("_.@"));
-    if (locale.starts_with("de_CH") || locale.starts_with("it_CH")) return {".", "\x92"};
+    if (locale.substr(0, 5).ends_with("_CH")) return {".", "\x92"};
     if (std::ranges::count(WITH_POINTS, language)) return {",", "."};
     if (std::ranges::count(WITH_BLANKS, language)) return {",", "\xA0"};
     return {};

@@ -36,6 +36,8 @@ TEST(Fnutil, TakesPathsApart)
     GFnutil_AddDefaultDirectory(path, "/other");
     EXPECT_EQ(path, "/data/t.qvt");
     GFnutil_StripDirectory(path, "/Data/");
+    EXPECT_EQ(path, "/data/t.qvt"); // another folder
+    GFnutil_StripDirectory(path, "/data/");
     EXPECT_EQ(path, "t.qvt");
     GFnutil_JoinPath("", "t.qvt", path);
     EXPECT_EQ(path, "t.qvt"); // and not a file in the root folder
@@ -73,6 +75,6 @@ TEST(Fnutil, FindsFreeNames)
         folder.Write(c + std::string(".csv"), "");
     EXPECT_EQ(GFnutil_MakeUniqueFileName(folder / "a.csv", unique), 0u);
     EXPECT_EQ(unique, folder / "a1.csv"); // every single character is taken
-    EXPECT_EQ(GFnutil_MakeUniqueFileName(folder / "my file-1.x.qvd", unique), 0u);
-    EXPECT_EQ(unique, folder / "my_file-1_x.qvd");
+    EXPECT_EQ(GFnutil_MakeUniqueFileName(folder / "my öde-1.x.qvd", unique), 0u);
+    EXPECT_EQ(unique, folder / "my__de-1_x.qvd");
 }
