@@ -133,20 +133,14 @@ ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
     if (values.GetType() != PFOCAL_DATE) return GLOG_FAIL(5611);
-    // The visitor may add periods: what was opened is asked for anew where it grew.
-    int32_t opened = table.dimensions[static_cast<size_t>(dimension)].Slots();
     bool stop = false;
-    for (int32_t item = 0; !stop; ++item) {
-        if (table.CheckDimension(dimension) != 0) break;
+    for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
         const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
         if (item >= state.Slots()) break;
         if (!state.HasItem(item)) continue;
-        if (opened != state.Slots()) {
-            GLOG_TRY(values.Open(table, dimension, index));
-            opened = state.Slots();
-        }
         GLOG_TRY(values.Seek(item));
         GLOG_TRY(visit(item, values.GetDay(), stop));
+        GLOG_TRY(values.Refresh());
     }
     return 0;
 }

@@ -57,7 +57,9 @@ ErrorCode ForEachMatch(PFocal_Table& table, int32_t dimension, int32_t index, co
         GLOG_TRY(values.Seek(item));
         const bool matches = values.GetType() == PFOCAL_CODE ? matcher.Matches(values.GetCode().code)
                                                              : matcher.Matches(values.GetText());
-        if (matches) GLOG_TRY(visit(item, stop));
+        if (!matches) continue;
+        GLOG_TRY(visit(item, stop));
+        GLOG_TRY(values.Refresh());
     }
     return 0;
 }

@@ -324,7 +324,8 @@ GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension)
         }
         // No type at all: the check then refuses the formula, and this message stays with the failure.
         type = GParse_Type{};
-        return GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::FormulaNamesNoItem, name));
+        GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::FormulaNamesNoItem, name));
+        return 0;
     };
 }
 
@@ -362,8 +363,10 @@ ErrorCode GFocal_CheckFormula(GFocal_Handle handle, int32_t dimension, int32_t i
             return GLOG_FAIL(5629);
         std::vector<int32_t> operands;
         GLOG_TRY(FindOperands(table, dimension, formula, operands, valid));
-        if (!valid) return GLog_ClearErrors();
-        valid = !operands.empty();
+        if (valid)
+            valid = !operands.empty();
+        else
+            GLog_ClearErrors(); // the parser's: the answer is no failure
         return 0;
     });
 }

@@ -33,6 +33,9 @@ public:
     // The block, when it was changed. Nothing is written without this call.
     ErrorCode Save();
 
+    // For walks whose visitor may change the table: the next Seek reads what is there then.
+    ErrorCode Refresh();
+
     int32_t GetNumber() const;        // of a field of whole numbers
     double GetReal() const;           // of a field of doubles
     bool GetFlag() const;             // of a field of booleans
@@ -59,6 +62,8 @@ private:
 
     PFocal_Table* m_table = nullptr;
     int32_t m_dimension = 0;
+    int32_t m_index = 0;
+    int32_t m_slots = 0;
     int32_t m_field = 0; // the component that lists the blocks: the field's own, while places in the directory change
     PFocal_FieldBlocks m_blocks;
 

@@ -17,11 +17,23 @@ ErrorCode PFocal_FieldValues::Open(PFocal_Table& table, int32_t dimension, int32
 {
     m_table = &table;
     m_dimension = dimension;
+    m_index = index;
     m_block = -1;
     m_changed = false;
     GLOG_TRY(table.OpenFieldBlocks(dimension, index, m_blocks));
-    m_field = table.dimensions[static_cast<size_t>(dimension)].fields[static_cast<size_t>(index)].blocks;
+    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    m_field = state.fields[static_cast<size_t>(index)].blocks;
+    m_slots = state.Slots();
     return 0;
+}
+
+ErrorCode PFocal_FieldValues::Refresh()
+{
+    m_block = -1;
+    if (m_dimension >= m_table->DimensionCount()) return 0; // the walk ends
+    return m_slots == m_table->dimensions[static_cast<size_t>(m_dimension)].Slots()
+               ? 0
+               : Open(*m_table, m_dimension, m_index);
 }
 
 ErrorCode PFocal_FieldValues::Load(int32_t slot)
@@ -387,22 +399,18 @@ ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t
 {
     const Wording words{language, table.information.periodicity, 1, "1", "0"};
     PFocal_FieldValues values;
-    int32_t opened = -1;
+    GLOG_TRY(values.Open(table, dimension, index));
     bool stop = false;
-    // The visitor may add items: what was opened is opened anew where it grew.
     for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
         const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
         if (item >= state.Slots()) break;
         if (!state.HasItem(item)) continue;
-        if (opened != state.Slots()) {
-            GLOG_TRY(values.Open(table, dimension, index));
-            opened = state.Slots();
-        }
         GLOG_TRY(values.Seek(item));
         if (values.GetType() == PFOCAL_TEXT && values.GetText().size() > 254) return GLOG_FAIL(9050);
         CString text;
         GLOG_TRY(WriteValue(values, words, text, std::numeric_limits<int32_t>::max()));
         GLOG_TRY(visit(item, text, stop));
+        GLOG_TRY(values.Refresh());
     }
     return 0;
 }
