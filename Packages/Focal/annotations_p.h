@@ -3,6 +3,7 @@
 #include "Packages/Focal/annotations.h"
 #include "Packages/Focal/datacomp.h"
 #include "Packages/Focal/focal_p.h"
+#include "Packages/Focal/opening.h"
 #include "Packages/Focal/undo.h"
 
 #include <optional>
@@ -68,14 +69,13 @@ public:
     using Texts = std::vector<std::optional<PFocal_TextPair>>;
 
     PFocal_DefinitionTexts(const PFocal_Table& table, const PFocal_DefinitionKind& kind)
-        : m_kind(kind), m_slot(table.slot), m_serial(table.serial)
+        : m_kind(kind), m_opening(table)
     {
     }
     ErrorCode Load(PFocal_Table& table);
 
     const PFocal_DefinitionKind& GetKind() const { return m_kind; }
-    // 5589 when it was closed.
-    ErrorCode FindTable(PFocal_Table*& table) const { return PFocal_FindOpening(m_slot, m_serial, table); }
+    const PFocal_Opening& GetOpening() const { return m_opening; }
     int32_t GetCount() const { return m_directory.GetRowCount(); }
     ErrorCode CheckPosition(int32_t position) const;
 
@@ -101,8 +101,7 @@ private:
     ErrorCode CheckTexts(const PFocal_Table& table, int32_t position, const Texts& texts, bool checkSymbols) const;
 
     const PFocal_DefinitionKind& m_kind;
-    int32_t m_slot;
-    uint32_t m_serial;
+    PFocal_Opening m_opening;
     bool m_stored = false;
     PFocal_ComponentDirectory m_directory;
 };
@@ -138,19 +137,6 @@ private:
     std::shared_ptr<PFocal_DefinitionTexts> m_texts;
     int32_t m_position;
 };
-
-// Runs an operation of an object on the table that it belongs to.
-template <class Owner, class Body>
-ErrorCode PFocal_OnTable(const Owner& owner, Body&& body, const GLog_Place& place = GLog_Place::current())
-{
-    return GLog_Guard(
-        [&]() -> ErrorCode {
-            PFocal_Table* table = nullptr;
-            if (const ErrorCode code = owner.FindTable(table)) return GLog_LogError(code, place);
-            return body(*table);
-        },
-        place);
-}
 
 struct PFocal_Annotations
 {

@@ -13,10 +13,7 @@ using Numbers = std::vector<uint8_t>;
 class PFocal_CellFootnoteList : public GArray_PointerArray<GSval_Value>
 {
 public:
-    PFocal_CellFootnoteList(int32_t slot, uint32_t serial, uint32_t cell) : m_slot(slot), m_serial(serial), m_cell(cell)
-    {
-    }
-    ErrorCode FindTable(PFocal_Table*& table) const { return PFocal_FindOpening(m_slot, m_serial, table); }
+    PFocal_CellFootnoteList(const PFocal_Opening& opening, uint32_t cell) : m_opening(opening), m_cell(cell) {}
 
     ErrorCode GetCount(uint32_t& count) const override
     {
@@ -108,7 +105,7 @@ public:
 private:
     ErrorCode Read(FunctionRef<ErrorCode(PFocal_Table& table, const Numbers& numbers)> read) const
     {
-        return PFocal_OnTable(*this, [&](PFocal_Table& table) -> ErrorCode {
+        return m_opening.Read([&](PFocal_Table& table) -> ErrorCode {
             Numbers numbers;
             GLOG_TRY(PFocal_GetCellFootnotes(table, m_cell, numbers));
             return read(table, numbers);
@@ -116,7 +113,7 @@ private:
     }
     ErrorCode Edit(FunctionRef<ErrorCode(PFocal_Table& table, Numbers& numbers)> edit)
     {
-        return PFocal_OnTable(*this, [&](PFocal_Table& table) -> ErrorCode {
+        return m_opening.Write([&](PFocal_Table& table) -> ErrorCode {
             Numbers numbers;
             GLOG_TRY(PFocal_GetCellFootnotes(table, m_cell, numbers));
             const Numbers before = numbers;
@@ -134,8 +131,7 @@ private:
         return 0;
     }
 
-    int32_t m_slot;
-    uint32_t m_serial;
+    PFocal_Opening m_opening;
     uint32_t m_cell;
 };
 
@@ -144,7 +140,7 @@ class PFocal_CellFootnoteLists : public GFocal_CellFootnoteLists
 {
 public:
     PFocal_CellFootnoteLists(const PFocal_Table& table, std::vector<uint32_t> cells, GFocal_CellFootnotes footnotes)
-        : m_slot(table.slot), m_serial(table.serial), m_cells(std::move(cells)), m_footnotes(std::move(footnotes))
+        : m_opening(table), m_cells(std::move(cells)), m_footnotes(std::move(footnotes))
     {
     }
 
@@ -166,13 +162,12 @@ public:
             return footnotes.Assign(none.GetObject());
         }
         GPtr_SmartPointer<PFocal_CellFootnoteList> list;
-        GLOG_TRY(list.Create(m_slot, m_serial, m_cells[cell]));
+        GLOG_TRY(list.Create(m_opening, m_cells[cell]));
         return footnotes.Assign(list.GetObject());
     }
 
 private:
-    int32_t m_slot;
-    uint32_t m_serial;
+    PFocal_Opening m_opening;
     std::vector<uint32_t> m_cells;
     GFocal_CellFootnotes m_footnotes;
 };

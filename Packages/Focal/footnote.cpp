@@ -42,7 +42,7 @@ ErrorCode GFocal_FootnoteSet::GetFootnote(int32_t number, GFocal_Definition& def
 
 ErrorCode GFocal_FootnoteSet::GetCellFootnotes(uint32_t cell, bool& has, GFocal_DefinitionCollector& footnotes) const
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
         has = false;
         std::vector<uint8_t> numbers;
         GLOG_TRY(PFocal_GetCellFootnotes(table, cell, numbers));
@@ -59,7 +59,7 @@ ErrorCode GFocal_FootnoteSet::GetCellFootnotes(uint32_t cell, bool& has, GFocal_
 
 ErrorCode GFocal_FootnoteSet::SetCellFootnotes(uint32_t cell, const GFocal_DefinitionList& footnotes)
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         std::vector<GFocal_Definition> definitions;
         std::vector<uint8_t> numbers;
         GLOG_TRY(footnotes.GetAll(definitions));
@@ -75,8 +75,8 @@ ErrorCode GFocal_FootnoteSet::SetCellFootnotes(uint32_t cell, const GFocal_Defin
 
 ErrorCode GFocal_FootnoteSet::ClearCellFootnotes(uint32_t cell)
 {
-    return PFocal_OnTable(*m_texts,
-                          [&](PFocal_Table& table) -> ErrorCode { return PFocal_SetCellFootnotes(table, cell, {}); });
+    return m_texts->GetOpening().Write(
+        [&](PFocal_Table& table) -> ErrorCode { return PFocal_SetCellFootnotes(table, cell, {}); });
 }
 
 ErrorCode GFocal_CellFootnotes::GetCellTexts(size_t cell, int32_t language, std::vector<uint8_t>& numbers,

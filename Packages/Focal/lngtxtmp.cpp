@@ -387,14 +387,12 @@ ErrorCode PFocal_Definition::GetId(int32_t& id) const
 
 ErrorCode PFocal_Definition::GetText(int32_t language, Part part, bool& found, CString& text) const
 {
-    return GLog_Guard([&]() -> ErrorCode {
+    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
         found = false;
-        PFocal_Table* table = nullptr;
-        GLOG_TRY(m_texts->FindTable(table));
-        const int32_t slot = table->FindLanguageSlot(language);
+        const int32_t slot = table.FindLanguageSlot(language);
         if (slot < 0) return 0;
         std::optional<PFocal_TextPair> texts;
-        GLOG_TRY(m_texts->Get(*table, m_position, slot, texts));
+        GLOG_TRY(m_texts->Get(table, m_position, slot, texts));
         found = texts.has_value();
         if (found) text = (*texts).*part;
         return 0;
@@ -403,26 +401,24 @@ ErrorCode PFocal_Definition::GetText(int32_t language, Part part, bool& found, C
 
 ErrorCode PFocal_Definition::SetText(int32_t language, Part part, const CString& text)
 {
-    return GLog_Guard([&]() -> ErrorCode {
-        PFocal_Table* table = nullptr;
-        GLOG_TRY(m_texts->FindTable(table));
-        const int32_t slot = table->FindLanguageSlot(language);
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
+        const int32_t slot = table.FindLanguageSlot(language);
         if (slot < 0) return GLOG_FAIL(5603);
-        PFocal_DefinitionTexts::Texts texts(table->languages.size());
+        PFocal_DefinitionTexts::Texts texts(table.languages.size());
         auto& pair = texts[static_cast<size_t>(slot)];
-        GLOG_TRY(m_texts->Get(*table, m_position, slot, pair));
+        GLOG_TRY(m_texts->Get(table, m_position, slot, pair));
         if (!pair) pair.emplace();
         (*pair).*part = text;
-        return m_texts->Set(*table, m_position, std::span(&texts, 1));
+        return m_texts->Set(table, m_position, std::span(&texts, 1));
     });
 }
 
 ErrorCode PFocal_Definition::GetLanguages(std::vector<int32_t>& languages) const
 {
-    PFocal_Table* table = nullptr;
-    GLOG_TRY(m_texts->FindTable(table));
-    languages.clear();
-    for (const PFocal_Language& language : table->languages)
-        languages.push_back(language.record.language);
-    return 0;
+    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
+        languages.clear();
+        for (const PFocal_Language& language : table.languages)
+            languages.push_back(language.record.language);
+        return 0;
+    });
 }

@@ -41,7 +41,7 @@ ErrorCode CheckSymbols(std::span<const PFocal_DefinitionTexts::Texts> list)
 
 ErrorCode GFocal_DefinitionSet::GetCount(uint32_t& count) const
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table&) -> ErrorCode {
+    return m_texts->GetOpening().Read([&](PFocal_Table&) -> ErrorCode {
         count = static_cast<uint32_t>(m_texts->GetCount());
         return 0;
     });
@@ -49,7 +49,7 @@ ErrorCode GFocal_DefinitionSet::GetCount(uint32_t& count) const
 
 ErrorCode GFocal_DefinitionSet::GetAt(uint32_t position, GFocal_Definition& definition) const
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table&) -> ErrorCode {
+    return m_texts->GetOpening().Read([&](PFocal_Table&) -> ErrorCode {
         GLOG_TRY(m_texts->CheckPosition(static_cast<int32_t>(position)));
         if (position >= m_definitions.size()) m_definitions.resize(static_cast<size_t>(m_texts->GetCount()));
         auto& own = m_definitions[position];
@@ -99,7 +99,7 @@ ErrorCode GFocal_DefinitionSet::Append(const GFocal_Definition& definition)
 
 ErrorCode GFocal_DefinitionSet::AppendArray(std::span<const GFocal_Definition> definitions)
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         if (definitions.empty()) return 0;
         std::vector<PFocal_DefinitionTexts::Texts> texts;
         GLOG_TRY(CollectAll(table, definitions, texts));
@@ -111,7 +111,7 @@ ErrorCode GFocal_DefinitionSet::AppendArray(std::span<const GFocal_Definition> d
 
 ErrorCode GFocal_DefinitionSet::SetAt(uint32_t position, const GFocal_Definition& definition)
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         if (position >= static_cast<uint32_t>(m_texts->GetCount())) return GLOG_FAIL(5029);
         std::vector<PFocal_DefinitionTexts::Texts> texts;
         GLOG_TRY(CollectAll(table, std::span(&definition, 1), texts));
@@ -121,7 +121,7 @@ ErrorCode GFocal_DefinitionSet::SetAt(uint32_t position, const GFocal_Definition
 
 ErrorCode GFocal_DefinitionSet::CopyFrom(const GFocal_DefinitionList& list)
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         std::vector<GFocal_Definition> definitions;
         std::vector<PFocal_DefinitionTexts::Texts> texts;
         GLOG_TRY(list.GetAll(definitions));
@@ -134,7 +134,7 @@ ErrorCode GFocal_DefinitionSet::CopyFrom(const GFocal_DefinitionList& list)
 
 ErrorCode GFocal_DefinitionSet::CopyLanguages(const GFocal_DefinitionList& list, std::span<const int32_t> languages)
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         std::vector<GFocal_Definition> definitions;
         std::vector<PFocal_DefinitionTexts::Texts> texts;
         GLOG_TRY(list.GetAll(definitions));
@@ -152,7 +152,7 @@ ErrorCode GFocal_DefinitionSet::CopyLanguages(const GFocal_DefinitionList& list,
 
 ErrorCode GFocal_DefinitionSet::Remove(uint32_t first, uint32_t count)
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(8756);
         if (first == 0 && m_texts->GetKind().firstNumber == 1) return GLOG_FAIL(5677);
         const auto present = static_cast<uint32_t>(m_texts->GetCount());
@@ -219,7 +219,7 @@ ErrorCode GFocal_MissingValueSet::GetMissingValue(int32_t code, GFocal_Definitio
 
 ErrorCode GFocal_MissingValueSet::GetCellMissingValue(uint32_t cell, bool& missing, GFocal_Definition& definition) const
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
         missing = false;
         PFocal_DataComponent block;
         GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
@@ -235,7 +235,7 @@ ErrorCode GFocal_MissingValueSet::GetCellMissingValue(uint32_t cell, bool& missi
 
 ErrorCode GFocal_MissingValueSet::SetCellMissingValue(uint32_t cell, const GFocal_Definition& definition)
 {
-    return PFocal_OnTable(*m_texts, [&](PFocal_Table& table) -> ErrorCode {
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         if (!definition) return GLOG_FAIL(5008);
         int32_t code = 0;
         GLOG_TRY(definition->GetId(code));

@@ -1,0 +1,122 @@
+#include "Packages/Focal/maps_p.h"
+
+namespace {
+
+constexpr size_t LeastPoints = 3;
+
+ErrorCode ReadOutline(const PFocal_Table& table, const PFocal_MapGroupEntry& area, PFocal_MapOutline& outline)
+{
+    if (area.value == 0) return 0;
+    GIfile_Array component;
+    GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_MAPS, area.value, component));
+    return outline.Read(component);
+}
+
+// Turns `inside` round for every edge of the polygon to the right of the point.
+void CountCrossings(const PFocal_MapPolygon& polygon, const GPoint_Point& point, bool& inside)
+{
+    for (size_t i = 0, previous = polygon.size() - 1; i < polygon.size(); previous = i++) {
+        const GPoint_Point& a = polygon[i];
+        const GPoint_Point& b = polygon[previous];
+        if ((a.GetY() > point.GetY()) == (b.GetY() > point.GetY())) continue;
+        const double slope = static_cast<double>(b.GetX() - a.GetX()) / (b.GetY() - a.GetY());
+        if (a.GetX() + slope * (point.GetY() - a.GetY()) > point.GetX()) inside = !inside;
+    }
+}
+
+} // namespace
+
+ErrorCode PFocal_MapArea::Contains(const PFocal_MapOutline& outline, const GPoint_Point& point, int32_t testMode,
+                                   bool& inside)
+{
+    if (testMode != 0 && testMode != 1) return GLOG_FAIL(5000);
+    inside = false;
+    for (const PFocal_MapPolygon& polygon : outline.polygons) {
+        if (!polygon.empty()) CountCrossings(polygon, point, inside);
+        if (inside && testMode == 0) break;
+    }
+    return 0;
+}
+
+ErrorCode PFocal_MapArea::Read(PFocal_MapOutline& outline) const
+{
+    return m_region->Read([&](PFocal_Table& table, const PFocal_MapGroupEntry& area) -> ErrorCode {
+        return ReadOutline(table, area, outline);
+    });
+}
+
+// An outline without polygons gives its room back.
+ErrorCode PFocal_MapArea::Edit(FunctionRef<ErrorCode(std::vector<PFocal_MapPolygon>& polygons)> edit)
+{
+    return m_region->Edit([&](PFocal_Table& table, PFocal_MapGroupEntry& area) -> ErrorCode {
+        PFocal_MapOutline outline;
+        GLOG_TRY(ReadOutline(table, area, outline));
+        GLOG_TRY(edit(outline.polygons));
+        GIfile_Array component;
+        if (!outline.polygons.empty()) GLOG_TRY(outline.Write(component));
+        if (area.value == 0)
+            GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_MAPS, area.value, component));
+        else
+            GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_MAPS, area.value, component));
+        const GPoint_Rect bounds = outline.GetBounds();
+        bounds.GetLeftTop().Get(area.left, area.top);
+        bounds.GetRightBottom().Get(area.right, area.bottom);
+        return 0;
+    });
+}
+
+ErrorCode PFocal_MapArea::GetPolygonCount(int32_t& count) const
+{
+    PFocal_MapOutline outline;
+    GLOG_TRY(Read(outline));
+    count = static_cast<int32_t>(outline.polygons.size());
+    return 0;
+}
+
+ErrorCode PFocal_MapArea::GetPolygon(int32_t index, PFocal_MapPolygon& polygon) const
+{
+    PFocal_MapOutline outline;
+    GLOG_TRY(Read(outline));
+    if (static_cast<size_t>(index) >= outline.polygons.size()) return GLOG_FAIL(8731);
+    polygon = std::move(outline.polygons[static_cast<size_t>(index)]);
+    return 0;
+}
+
+ErrorCode
+PFocal_MapArea::EnumeratePolygons(FunctionRef<ErrorCode(const PFocal_MapPolygon& polygon, bool& stop)> visit) const
+{
+    PFocal_MapOutline outline;
+    GLOG_TRY(Read(outline));
+    bool stop = false;
+    for (size_t i = 0; i < outline.polygons.size() && !stop; ++i)
+        GLOG_TRY(visit(outline.polygons[i], stop));
+    return 0;
+}
+
+ErrorCode PFocal_MapArea::AddPolygon(const PFocal_MapPolygon& polygon)
+{
+    if (polygon.size() < LeastPoints) return GLOG_FAIL(8730);
+    return Edit([&](std::vector<PFocal_MapPolygon>& polygons) -> ErrorCode {
+        polygons.push_back(polygon);
+        return 0;
+    });
+}
+
+ErrorCode PFocal_MapArea::ReplacePolygon(int32_t index, const PFocal_MapPolygon& polygon)
+{
+    if (polygon.size() < LeastPoints) return GLOG_FAIL(8730);
+    return Edit([&](std::vector<PFocal_MapPolygon>& polygons) -> ErrorCode {
+        if (static_cast<size_t>(index) >= polygons.size()) return GLOG_FAIL(8731);
+        polygons[static_cast<size_t>(index)] = polygon;
+        return 0;
+    });
+}
+
+ErrorCode PFocal_MapArea::RemovePolygon(int32_t index)
+{
+    return Edit([&](std::vector<PFocal_MapPolygon>& polygons) -> ErrorCode {
+        if (static_cast<size_t>(index) >= polygons.size()) return GLOG_FAIL(8731);
+        polygons.erase(polygons.begin() + index);
+        return 0;
+    });
+}

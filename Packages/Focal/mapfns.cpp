@@ -1,0 +1,266 @@
+#include "Packages/Focal/maps_p.h"
+#include "Packages/Focal/structure_p.h"
+#include "Platform/Base/path.h"
+
+#include <algorithm>
+
+// Which map file a dimension uses, and where its items are in it.
+
+namespace {
+
+using Links = std::vector<PFocal_MapLink>;
+
+constexpr int32_t MostNameCharacters = 255;
+
+ErrorCode ReadLinks(const PFocal_Table& table, Links& links)
+{
+    links.clear();
+    bool exists = false;
+    GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, PFOCAL_MAP_LINKS, exists));
+    if (!exists) return 0;
+    GIfile_Array rows;
+    GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_INFO, PFOCAL_MAP_LINKS, rows));
+    if (rows.IsEmpty()) return 0;
+    if (!rows.Is(1, 2) || rows.GetColumns() != PFocal_MapLink::Size) return GLOG_FAIL(5582);
+    links.resize(static_cast<size_t>(rows.GetRows()));
+    for (int32_t row = 0; PFocal_MapLink & link : links)
+        GLOG_TRY(link.Read(rows.Row(row++)));
+    return 0;
+}
+
+ErrorCode WriteLinks(PFocal_Table& table, const Links& links)
+{
+    GIfile_Array rows;
+    if (!links.empty())
+        GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(links.size()), PFocal_MapLink::Size));
+    for (int32_t row = 0; const PFocal_MapLink& link : links)
+        link.Write(rows.EditRow(row++));
+    GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_INFO, PFOCAL_MAP_LINKS, rows));
+    return 0;
+}
+
+auto FindLink(Links& links, int32_t dimension)
+{
+    return std::ranges::find(links, dimension, &PFocal_MapLink::dimension);
+}
+
+ErrorCode HasStoredMaps(const PFocal_Table& table, bool& has)
+{
+    GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_MAPS, 0, has));
+    return 0;
+}
+
+// The first link of the dimension that names a file.
+ErrorCode FindLinkedMapFile(const PFocal_Table& table, int32_t dimension, std::string& path, int32_t& field)
+{
+    Links links;
+    GLOG_TRY(ReadLinks(table, links));
+    const auto link = std::ranges::find_if(links, [&](const PFocal_MapLink& candidate) {
+        return candidate.dimension == dimension && !candidate.path.IsEmpty();
+    });
+    if (link == links.end()) return 0;
+    path = Path::FromStored(Path::Folder(table.path), link->path);
+    field = link->field;
+    return 0;
+}
+
+enum class First
+{
+    Links,
+    StoredMaps
+};
+
+// An empty path when there are no maps.
+ErrorCode FindMapFile(const PFocal_Table& table, int32_t dimension, First first, std::string& path, int32_t& field)
+{
+    path.clear();
+    field = 0;
+    bool stored = false;
+    GLOG_TRY(HasStoredMaps(table, stored));
+    if (!stored || first == First::Links) GLOG_TRY(FindLinkedMapFile(table, dimension, path, field));
+    if (path.empty() && stored) path = table.path;
+    return 0;
+}
+
+// An extract's data table brings its own maps.
+First OrderOf(const PFocal_Table& table)
+{
+    return table.information.type == 0 ? First::Links : First::StoredMaps;
+}
+
+ErrorCode HasMaps(const PFocal_Table& table, int32_t dimension, bool& linked, bool& stored)
+{
+    linked = stored = false;
+    Links links;
+    GLOG_TRY(ReadLinks(table, links));
+    for (const PFocal_MapLink& link : links)
+        if (dimension < 0 || link.dimension == dimension) (link.path.IsEmpty() ? stored : linked) = true;
+    if (stored) GLOG_TRY(HasStoredMaps(table, stored));
+    return 0;
+}
+
+CString MapIndexField()
+{
+    return PFocal_GetSystemFieldName(PFocal_SystemField::MapIndex);
+}
+
+// The map index of an item, ready to be read or set. Not found for a dimension that does not keep any.
+ErrorCode SeekMapIndex(PFocal_Table& table, int32_t dimension, int32_t item, PFocal_FieldValues& values, bool& found)
+{
+    found = false;
+    if (table.dimensions[static_cast<size_t>(dimension)].type != GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
+    const int32_t index = PFocal_FindFieldIndex(table, dimension, MapIndexField());
+    if (index < 0) return 0;
+    GLOG_TRY(values.Open(table, dimension, index));
+    if (values.GetType() != PFOCAL_SHORT && values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    GLOG_TRY(values.Seek(item));
+    found = true;
+    return 0;
+}
+
+ErrorCode GetMapCode(PFocal_Table& table, int32_t dimension, int32_t item, CString& code)
+{
+    std::string path;
+    int32_t index = 0;
+    GLOG_TRY(FindMapFile(table, dimension, First::StoredMaps, path, index));
+    if (path.empty()) return 1; // callers try
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, index));
+    GLOG_TRY(values.Seek(item));
+    if (values.GetType() == PFOCAL_CODE) {
+        code = values.GetCode().code;
+        return 0;
+    }
+    if (values.GetType() != PFOCAL_TEXT) return 1;
+    GLOG_TRY(PFocal_CheckName(values.GetText(), code));
+    return 0;
+}
+
+} // namespace
+
+ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::string_view path)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        const int32_t type = table.dimensions[static_cast<size_t>(dimension)].type;
+        if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
+        if (table.readOnlyFile) return GLOG_FAIL(5593);
+        // The table and a map beside it can move together.
+        const bool beside = Path::Folder(path) == Path::Folder(table.path);
+        const CString name = Path::ToStored(beside ? Path::Name(path) : path);
+        if (name.GetLength() > MostNameCharacters) return GLOG_FAIL(5616);
+
+        GLOG_TRY(table.ChangeDimensionType(dimension, GFOCAL_GEOGRAPHIC_DIMENSION, 0, PFocal_FirstLanguage(table)));
+        int32_t index = 0;
+        if (!PFocal_HasField(table, dimension, MapIndexField()))
+            GLOG_TRY(table.AddField(dimension, MapIndexField(), PFOCAL_SHORT | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD,
+                                    0, index, true));
+        Links links;
+        if (ReadLinks(table, links) != 0) links.clear(); // a damaged list is made anew
+        auto link = FindLink(links, dimension);
+        if (link == links.end()) link = links.emplace(links.end());
+        *link = {{}, dimension, 0, name};
+        return WriteLinks(table, links);
+    });
+}
+
+ErrorCode GFocal_SetMapEntry(GFocal_Handle handle, int32_t dimension, int32_t field)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        int32_t index = 0;
+        GLOG_TRY(table.CheckField(dimension, field, index));
+        if (table.dimensions[static_cast<size_t>(dimension)].type != GFOCAL_GEOGRAPHIC_DIMENSION)
+            return GLOG_FAIL(5629);
+        Links links;
+        GLOG_TRY(ReadLinks(table, links));
+        const auto link = FindLink(links, dimension);
+        if (link == links.end()) return GLOG_FAIL(5630);
+        link->field = index;
+        return WriteLinks(table, links);
+    });
+}
+
+ErrorCode GFocal_GetMapFile(GFocal_Handle handle, int32_t dimension, std::string& path, int32_t& fieldIndex)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        return FindMapFile(table, dimension, OrderOf(table), path, fieldIndex);
+    });
+}
+
+ErrorCode GFocal_GetMapField(GFocal_Handle handle, int32_t dimension, int32_t& field)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        std::string path;
+        int32_t index = 0;
+        GLOG_TRY(FindMapFile(table, dimension, OrderOf(table), path, index));
+        return PFocal_ToUserField(table, dimension, index, field);
+    });
+}
+
+ErrorCode GFocal_HasMaps(GFocal_Handle handle, bool& linked, bool& stored)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read,
+                       [&](PFocal_Table& table) -> ErrorCode { return HasMaps(table, -1, linked, stored); });
+}
+
+ErrorCode GFocal_HasDimensionMap(GFocal_Handle handle, int32_t dimension, bool& linked, bool& stored)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read,
+                       [&](PFocal_Table& table) -> ErrorCode { return HasMaps(table, dimension, linked, stored); });
+}
+
+ErrorCode GFocal_GetItemMap(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& mapIndex, CString* code)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        PFocal_FieldValues values;
+        bool found = false;
+        GLOG_TRY(SeekMapIndex(table, dimension, item, values, found));
+        if (!found) return 0;
+        mapIndex = values.GetNumber();
+        return code ? GetMapCode(table, dimension, item, *code) : 0;
+    });
+}
+
+ErrorCode GFocal_SetItemMapIndex(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t mapIndex)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        PFocal_FieldValues values;
+        bool found = false;
+        GLOG_TRY(SeekMapIndex(table, dimension, item, values, found));
+        if (!found) return 0;
+        if (mapIndex > INT16_MAX) return GLOG_FAIL(5000);
+        values.SetNumber(mapIndex);
+        return values.Save();
+    });
+}
+
+// ---- What changes of the table mean for the links ----
+
+ErrorCode PFocal_Table::RenumberMapLinks(int32_t dimension, bool inserted)
+{
+    Links links;
+    GLOG_TRY(ReadLinks(*this, links));
+    const Links before = links;
+    if (!inserted) std::erase_if(links, [&](const PFocal_MapLink& link) { return link.dimension == dimension; });
+    bool moved = links.size() != before.size();
+    for (PFocal_MapLink& link : links) {
+        if (link.dimension < dimension) continue;
+        link.dimension += inserted ? 1 : -1;
+        moved = true;
+    }
+    return moved ? WriteLinks(*this, links) : 0;
+}
+
+ErrorCode PFocal_RenumberMapFields(PFocal_Table& table, int32_t dimension, int32_t index)
+{
+    Links links;
+    GLOG_TRY(ReadLinks(table, links));
+    const auto link = FindLink(links, dimension);
+    if (link == links.end() || link->field < index) return 0;
+    link->field = link->field == index ? 0 : link->field - 1;
+    return WriteLinks(table, links);
+}
