@@ -1,0 +1,208 @@
+#include "Packages/Focal/focal.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <numeric>
+#include <random>
+#include <sqlite3.h>
+#include <unistd.h>
+
+// Cells and items against what people would use instead, in the same run: a database with the same numbers, a plain
+// loop over them in memory, the library's sort. Ratios are what counts; the machine is shared.
+
+namespace {
+
+constexpr int32_t Rows = 2442;
+constexpr int32_t Columns = 4096; // 10 million cells
+constexpr int32_t ManyItems = 500'000;
+
+void Must(ErrorCode code)
+{
+    if (code == 0) return;
+    std::printf("the engine answers %u\n", code);
+    std::exit(1);
+}
+
+template <class Work>
+double Time(Work&& work)
+{
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+void Report(const char* what, double seconds, const char* other, double otherSeconds, const char* wanted)
+{
+    std::printf("%-34s %8.3f s   %-34s %8.3f s   1 : %-7.2f (%s)\n", what, seconds, other, otherSeconds,
+                otherSeconds / seconds, wanted);
+}
+
+int32_t ValueAt(int32_t row, int32_t column)
+{
+    return (row * 31 + column * 7) % 100'003 - 50'000;
+}
+
+void AddItems(GFocal_Handle table, int32_t dimension, int32_t count)
+{
+    for (int32_t i = 0, item = 0; i < count; ++i)
+        Must(GFocal_AddItem(table, dimension, CString::Formatted("%d", i), item));
+}
+
+double WriteDatabase(sqlite3* database)
+{
+    return Time([&] {
+        sqlite3_exec(database, "create table cells(cell integer primary key, value integer); begin", nullptr, nullptr,
+                     nullptr);
+        sqlite3_stmt* insert = nullptr;
+        sqlite3_prepare_v2(database, "insert into cells values(?, ?)", -1, &insert, nullptr);
+        for (int32_t row = 0; row < Rows; ++row)
+            for (int32_t column = 0; column < Columns; ++column) {
+                sqlite3_bind_int(insert, 1, row * Columns + column);
+                sqlite3_bind_int(insert, 2, ValueAt(row, column));
+                sqlite3_step(insert);
+                sqlite3_reset(insert);
+            }
+        sqlite3_finalize(insert);
+        sqlite3_exec(database, "commit", nullptr, nullptr, nullptr);
+    });
+}
+
+void MeasureCells(const std::filesystem::path& folder)
+{
+    const std::string path = folder / "cells.ivt";
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable(path, table));
+    Must(GFocal_AddDimension(table, "Rows", 0));
+    Must(GFocal_AddDimension(table, "Columns", 1));
+    AddItems(table, 0, Rows);
+    AddItems(table, 1, Columns);
+
+    sqlite3* database = nullptr;
+    sqlite3_open((folder / "cells.db").c_str(), &database);
+    const double databaseWrite = WriteDatabase(database);
+    const double write = Time([&] {
+        for (int32_t row = 0; row < Rows; ++row)
+            for (int32_t column = 0; column < Columns; ++column) {
+                const int32_t at[] = {row, column};
+                Must(GFocal_PutCell(table, at, ValueAt(row, column), 0, GFOCAL_REPLACE));
+            }
+        Must(GFocal_Save(table));
+    });
+    Report("write 10 million cells", write, "insert them into SQLite", databaseWrite, "10 at least");
+
+    double databaseSum = 0;
+    const double databaseRead = Time([&] {
+        sqlite3_stmt* select = nullptr;
+        sqlite3_prepare_v2(database, "select sum(value) from cells", -1, &select, nullptr);
+        sqlite3_step(select);
+        databaseSum = sqlite3_column_double(select, 0);
+        sqlite3_finalize(select);
+    });
+    sqlite3_close(database);
+
+    std::vector<int32_t> columns(Columns), row(1);
+    std::iota(columns.begin(), columns.end(), 0);
+    std::vector<double> values(Columns);
+    std::vector<uint8_t> codes(Columns);
+    const std::vector<std::span<const int32_t>> lists = {row, columns};
+    double sum = 0;
+    const double read = Time([&] {
+        for (row[0] = 0; row[0] < Rows; ++row[0]) {
+            Must(GFocal_GetCellGrid(table, {}, lists, values, codes.data()));
+            sum = std::accumulate(values.begin(), values.end(), sum);
+        }
+    });
+    if (sum != databaseSum) std::printf("the sums differ: %f and %f\n", sum, databaseSum);
+    Report("read and sum 10 million cells", read, "sum them in SQLite", databaseRead, "10 at least");
+
+    std::vector<int32_t> plain(size_t{Rows} * Columns);
+    for (size_t i = 0; i < plain.size(); ++i)
+        plain[i] = ValueAt(static_cast<int32_t>(i / Columns), static_cast<int32_t>(i % Columns));
+    double plainSum = 0;
+    const double loop = Time([&] {
+        for (size_t i = 0; i < plain.size(); i += Columns) {
+            std::copy_n(&plain[i], Columns, values.begin());
+            plainSum = std::accumulate(values.begin(), values.end(), plainSum);
+        }
+    });
+    Report("read and sum 10 million cells", read, "the same from an array", loop, "0.08 at least");
+
+    const double single = Time([&] {
+        uint8_t code = 0;
+        for (int32_t column = 0; column < Columns; ++column)
+            for (int32_t i = 0; i < 250; ++i) {
+                const int32_t at[] = {i, column};
+                Must(GFocal_GetCellValue(table, {}, at, values[0], code));
+            }
+    });
+    std::printf("%-34s %8.3f s\n", "read a million cells one by one", single);
+    Must(GFocal_Close(table));
+}
+
+void MeasureItems(const std::filesystem::path& folder)
+{
+    const std::string path = folder / "items.ivt";
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable(path, table));
+    Must(GFocal_AddDimension(table, "Items", 0));
+    std::printf("%-34s %8.3f s\n", "add 500,000 items", Time([&] { AddItems(table, 0, ManyItems); }));
+
+    std::mt19937 random(5);
+    std::vector<CString> texts;
+    int32_t field = 0;
+    Must(GFocal_AddField(table, 0, "Label", 1, field));
+    for (int32_t i = 0; i < ManyItems; ++i) {
+        texts.push_back(CString::Formatted("Label %x of %x", random() % 100'000, random()));
+        Must(GFocal_SetItemFieldText(table, 0, field, i, texts.back()));
+    }
+    Must(GFocal_Close(table));
+    std::printf("%-34s %8.3f s   (0.5 at most)\n", "open, to the first cell", Time([&] {
+                    Must(GFocal_Open(path, GFocal_OpenMode::Any, table));
+                    const int32_t at[] = {0};
+                    double value = 0;
+                    uint8_t code = 0;
+                    Must(GFocal_GetCellValue(table, {}, at, value, code));
+                }));
+    std::printf("%-34s %8.3f s\n", "find 500,000 items by code", Time([&] {
+                    int32_t item = 0;
+                    bool found = false;
+                    for (int32_t i = 0; i < ManyItems; ++i)
+                        Must(GFocal_FindItemByCode(table, 0, CString::Formatted("%d", i), item, found));
+                }));
+
+    std::vector<int32_t> items(ManyItems);
+    std::iota(items.begin(), items.end(), 0);
+    const double sorted = Time([&] { Must(GFocal_SortItemsByField(table, 0, field, false, false, items)); });
+    std::vector<std::pair<std::string, int32_t>> keys;
+    const double keyed = Time([&] {
+        for (int32_t i = 0; i < ManyItems; ++i)
+            keys.emplace_back(Cp1252::CollationKey(texts[static_cast<size_t>(i)]), i);
+        std::ranges::sort(keys);
+    });
+    for (size_t i = 0; i < keys.size(); ++i)
+        if (keys[i].second != items[i]) {
+            std::printf("the orders differ at %zu\n", i);
+            break;
+        }
+    Report("sort 500,000 items by text", sorted, "make keys and sort them", keyed, "1 at least");
+    Must(GFocal_Close(table));
+}
+
+} // namespace
+
+int main()
+{
+    const auto folder = std::filesystem::temp_directory_path() / ("bench_cells_" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    Must(GFocal_Initialize(nullptr, 8, false));
+    Must(GFocal_SetCellBufferSize(104000));
+    Must(GFocal_SetCacheSize(1'000'000));
+    MeasureCells(folder);
+    MeasureItems(folder);
+    Must(GFocal_Terminate());
+    std::filesystem::remove_all(folder);
+    return 0;
+}
