@@ -89,6 +89,7 @@ ErrorCode FindNumbers(PFocal_Table& table, PFocal_NumericExtractBuffer*& numbers
 ErrorCode PFocal_Table::WriteExtractRecord()
 {
     if (!HasFlag(PFOCAL_CODED_EXTRACT)) return 0;
+    if (codeBuffer) GLOG_TRY(codeBuffer->Flush()); // the record counts them
     const bool numeric = IsNumeric(*this);
     GIfile_Array record;
     GLOG_TRY(
