@@ -128,6 +128,7 @@ void MeasureCells(const std::filesystem::path& folder)
             plainSum = std::accumulate(values.begin(), values.end(), plainSum);
         }
     });
+    if (sum != plainSum) std::printf("the sums differ: %f and %f\n", sum, plainSum);
     Report("read and sum 10 million cells", read, "the same from an array", loop, "0.08 at least");
 
     const double single = Time([&] {

@@ -1,5 +1,5 @@
-#include "Packages/Focal/annotations.h"
 #include "Packages/Focal/cells.h"
+
 #include "Packages/Log/log.h"
 
 #include <algorithm>
@@ -32,13 +32,4 @@ std::span<const uint8_t> GFocal_CellFootnotes::Get(size_t cell) const
 {
     if (cell >= m_entries.size()) return {};
     return std::span(m_numbers).subspan(m_entries[cell] >> 4, m_entries[cell] & 15);
-}
-
-ErrorCode GFocal_CellFootnotes::GetCellTexts(size_t cell, int32_t language, std::vector<uint8_t>& numbers,
-                                             std::vector<CString>* marks, std::vector<CString>* descriptions) const
-{
-    const auto found = Get(cell);
-    numbers.assign(found.begin(), found.end());
-    if (!marks && !descriptions) return 0;
-    return GFocal_GetFootnoteTexts(m_table, language, numbers, marks, descriptions);
 }

@@ -1,3 +1,4 @@
+#include "Packages/Focal/annotations_p.h"
 #include "Packages/Focal/cells_p.h"
 #include "Packages/Focal/datacomp.h"
 #include "Packages/Focal/focal_p.h"
@@ -212,27 +213,16 @@ std::array<int32_t, PFOCAL_MOST_DIMENSIONS> GetShifts(const PFocal_Table& table)
     return shifts;
 }
 
-// Positions that the table, or the view of its time series, can have. 5600.
-ErrorCode CheckPositions(const PFocal_Table& table, const PFocal_TimeSeriesConverter& converter,
-                         GFocal_PositionLists lists, bool present)
+// Positions that a dimension, or the view of the time series, can have. 5600.
+ErrorCode CheckPositions(const PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, size_t d,
+                         std::span<const int32_t> positions, bool present)
 {
-    if (lists.size() != table.dimensions.size() || lists.empty()) return GLOG_FAIL(5000);
-    for (size_t d = 0; d < lists.size(); ++d) {
-        const PFocal_Dimension& dimension = table.dimensions[d];
-        if (converter.IsConverting() && d + 1 == lists.size()) {
-            const int32_t periods = converter.GetPeriodCount();
-            if (std::ranges::any_of(lists[d], [&](int32_t at) { return at < 0 || at >= periods; }))
-                return GLOG_FAIL(5600);
-        } else if (present) {
-            if (!std::ranges::all_of(lists[d], [&](int32_t at) { return dimension.HasItem(at); }))
-                return GLOG_FAIL(5600);
-        } else {
-            const int32_t slots = dimension.Slots();
-            if (std::ranges::any_of(lists[d], [&](int32_t at) { return at < 0 || at >= slots; }))
-                return GLOG_FAIL(5600);
-        }
-    }
-    return 0;
+    const PFocal_Dimension& dimension = table.dimensions[d];
+    const bool periods = converter.IsConverting() && d + 1 == table.dimensions.size();
+    if (present && !periods)
+        return std::ranges::all_of(positions, [&](int32_t at) { return dimension.HasItem(at); }) ? 0 : GLOG_FAIL(5600);
+    const int32_t end = periods ? converter.GetPeriodCount() : dimension.Slots();
+    return std::ranges::all_of(positions, [&](int32_t at) { return at >= 0 && at < end; }) ? 0 : GLOG_FAIL(5600);
 }
 
 // A list of cells, read block by block whatever their order.
@@ -240,11 +230,11 @@ ErrorCode ReadList(PFocal_Table& table, const PFocal_TimeSeriesConverter& conver
                    std::span<double> values, uint8_t* codes, GFocal_CellFootnotes* footnotes)
 {
     const size_t count = values.size();
-    if (std::ranges::any_of(positions, [&](auto list) { return list.size() < count; })) return GLOG_FAIL(5000);
-    std::array<std::span<const int32_t>, PFOCAL_MOST_DIMENSIONS> lists;
-    for (size_t d = 0; d < positions.size() && d < lists.size(); ++d)
-        lists[d] = positions[d].first(count);
-    GLOG_TRY(CheckPositions(table, converter, std::span(lists).first(std::min(positions.size(), lists.size())), true));
+    if (positions.size() != table.dimensions.size() || positions.empty()) return GLOG_FAIL(5000);
+    for (size_t d = 0; d < positions.size(); ++d) {
+        if (positions[d].size() < count) return GLOG_FAIL(5000);
+        GLOG_TRY(CheckPositions(table, converter, d, positions[d].first(count), true));
+    }
 
     struct Target
     {
@@ -258,7 +248,7 @@ ErrorCode ReadList(PFocal_Table& table, const PFocal_TimeSeriesConverter& conver
         targets[i].place = static_cast<uint32_t>(i);
     for (size_t d = 0; d < stored; ++d)
         for (size_t i = 0; i < count; ++i)
-            targets[i].cell |= static_cast<uint32_t>(lists[d][i]) << shifts[d];
+            targets[i].cell |= static_cast<uint32_t>(positions[d][i]) << shifts[d];
     const auto block = [](const Target& target) { return target.cell >> PFOCAL_BLOCK_BITS; };
     if (!std::ranges::is_sorted(targets, {}, block)) std::ranges::sort(targets, {}, &Target::cell);
 
@@ -266,7 +256,7 @@ ErrorCode ReadList(PFocal_Table& table, const PFocal_TimeSeriesConverter& conver
         ComputedCells cells(table, converter);
         for (const Target& target : targets) {
             uint8_t code = 0;
-            GLOG_TRY(cells.Read(target.cell, lists[stored][target.place], values[target.place], code));
+            GLOG_TRY(cells.Read(target.cell, positions[stored][target.place], values[target.place], code));
             if (codes) codes[target.place] = code;
         }
         return 0;
@@ -288,26 +278,32 @@ struct Run
     uint32_t count;
 };
 
-std::vector<Run> FindRuns(std::span<const int32_t> positions)
+// 5600 for positions that the dimension does not have.
+ErrorCode FindRuns(std::span<const int32_t> positions, int32_t slots, std::vector<Run>& runs)
 {
-    std::vector<Run> runs;
-    for (const int32_t position : positions)
-        if (!runs.empty() && runs.back().first + runs.back().count == static_cast<uint32_t>(position))
-            ++runs.back().count;
-        else
-            runs.push_back({static_cast<uint32_t>(position), 1});
-    return runs;
+    for (size_t i = 0; i < positions.size();) {
+        const int32_t first = positions[i];
+        int32_t count = 1;
+        while (++i < positions.size() && positions[i] == first + count)
+            ++count;
+        if (first < 0 || first > slots - count) return GLOG_FAIL(5600);
+        runs.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(count)});
+    }
+    return 0;
 }
 
 // The cross product of any number of positions, the last dimension fastest.
 ErrorCode ReadGrid(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, GFocal_PositionLists lists,
                    double* values, uint8_t* codes, GFocal_CellFootnotes* footnotes)
 {
-    GLOG_TRY(CheckPositions(table, converter, lists, false));
+    if (lists.size() != table.dimensions.size() || lists.empty()) return GLOG_FAIL(5000);
     const auto shifts = GetShifts(table);
     const size_t last = lists.size() - 1;
     const bool computed = converter.IsActive();
-    const std::vector<Run> runs = computed ? std::vector<Run>{} : FindRuns(lists[last]);
+    for (size_t d = 0; d < (computed ? last + 1 : last); ++d)
+        GLOG_TRY(CheckPositions(table, converter, d, lists[d], false));
+    std::vector<Run> runs;
+    if (!computed) GLOG_TRY(FindRuns(lists[last], table.dimensions[last].Slots(), runs));
     CellReader reader(table);
     ComputedCells cells(table, converter);
 
@@ -413,13 +409,15 @@ ErrorCode GFocal_GetCellValue(GFocal_Handle handle, const GTscalc_Settings& view
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view));
-        std::array<std::span<const int32_t>, PFOCAL_MOST_DIMENSIONS> lists;
-        const size_t count = std::min(positions.size(), lists.size());
-        for (size_t d = 0; d < count; ++d)
-            lists[d] = positions.subspan(d, 1);
-        const auto grid = std::span<const std::span<const int32_t>>(lists).first(count);
-        GLOG_TRY(CheckPositions(table, converter, grid, true));
-        if (converter.IsActive()) return ReadGrid(table, converter, grid, &value, &code, nullptr);
+        if (positions.size() != table.dimensions.size() || positions.empty()) return GLOG_FAIL(5000);
+        for (size_t d = 0; d < positions.size(); ++d)
+            GLOG_TRY(CheckPositions(table, converter, d, positions.subspan(d, 1), true));
+        if (converter.IsActive()) {
+            std::array<int32_t, PFOCAL_MOST_DIMENSIONS> series{};
+            std::ranges::copy(positions.first(positions.size() - 1), series.begin());
+            const uint32_t first = PFocal_CellIndex(table, std::span(series).first(positions.size()));
+            return ComputedCells(table, converter).Read(first, positions.back(), value, code);
+        }
         return CellReader(table).Read(PFocal_CellIndex(table, positions), value, code);
     });
 }
@@ -435,6 +433,28 @@ ErrorCode GFocal_GetCellValuesWithFootnotes(GFocal_Handle table, const GTscalc_S
                                             GFocal_CellFootnotes& footnotes)
 {
     return GetCells(table, view, positions, values, codes, &footnotes);
+}
+
+ErrorCode GFocal_GetCellValuesCached(GFocal_Handle handle, const GTscalc_Settings& view, GFocal_PositionLists positions,
+                                     std::span<double> values, uint8_t* codes,
+                                     GPtr_SmartPointer<GFocal_CellFootnoteLists>& footnotes)
+{
+    if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5683);
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GFocal_CellFootnotes numbers;
+        GLOG_TRY(numbers.Reset(handle, values.size()));
+        if (codes) std::fill_n(codes, values.size(), uint8_t{0});
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        GLOG_TRY(ReadList(table, converter, positions, values, codes, &numbers));
+
+        std::vector<uint32_t> cells; // none for computed values
+        if (!converter.IsActive()) cells.resize(values.size());
+        for (size_t d = 0; d < positions.size(); ++d)
+            for (size_t i = 0; i < cells.size(); ++i)
+                cells[i] = cells[i] << table.dimensions[d].Bits() | static_cast<uint32_t>(positions[d][i]);
+        return PFocal_CreateCellFootnoteLists(table, std::move(cells), std::move(numbers), footnotes);
+    });
 }
 
 ErrorCode GFocal_GetCellGrid(GFocal_Handle table, const GTscalc_Settings& view, GFocal_PositionLists positions,

@@ -1,5 +1,6 @@
 #include "Packages/Focal/datacomp.h"
 #include "Packages/Focal/structure_p.h"
+#include "Packages/Focal/undo.h"
 #include "Packages/Vchar/vchar.h"
 
 #include <algorithm>
@@ -8,34 +9,6 @@ namespace {
 
 constexpr uint32_t BlocksPerReport = 1024;
 constexpr int32_t MostItemsOfFormat52 = 64000;
-
-// Puts back what components held, unless the change was completed. Components that were added cannot go: they become
-// empty.
-class Undo
-{
-public:
-    explicit Undo(PFocal_Table& table) : m_table(table) {}
-    ~Undo()
-    {
-        for (const Old& old : m_old)
-            GIfile_WriteComponent(m_table.file.get(), old.subfile, old.component, old.value);
-    }
-    void Keep(int32_t subfile, int32_t component, GIfile_Array value = {})
-    {
-        m_old.push_back({subfile, component, std::move(value)});
-    }
-    void Forget() { m_old.clear(); }
-
-private:
-    struct Old
-    {
-        int32_t subfile;
-        int32_t component;
-        GIfile_Array value;
-    };
-    PFocal_Table& m_table;
-    std::vector<Old> m_old;
-};
 
 // Room for so many values in a block of a field; new ones are as in a free slot.
 ErrorCode SizeFieldBlock(int32_t type, int32_t values, GIfile_Array& block)
@@ -71,7 +44,7 @@ ErrorCode SizeFieldBlock(int32_t type, int32_t values, GIfile_Array& block)
     }
 }
 
-ErrorCode ResizeFieldBlocks(PFocal_Table& table, int32_t number, int32_t index, int32_t slots, Undo& undo)
+ErrorCode ResizeFieldBlocks(PFocal_Table& table, int32_t number, int32_t index, int32_t slots, PFocal_Undo& undo)
 {
     const PFocal_FieldRecord& field = table.dimensions[static_cast<size_t>(number)].fields[static_cast<size_t>(index)];
     if (field.type == 0) return GLOG_FAIL(5000);
@@ -200,7 +173,7 @@ private:
     uint32_t m_targetBlock = NoBlock;
 };
 
-ErrorCode GrowFields(PFocal_Table& table, std::span<const int32_t> exponents, Undo& undo)
+ErrorCode GrowFields(PFocal_Table& table, std::span<const int32_t> exponents, PFocal_Undo& undo)
 {
     for (int32_t d = 0; d < table.DimensionCount(); ++d) {
         const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(d)];
@@ -221,7 +194,7 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
     const bool hasData = hasCells && !table.HasFlag(PFOCAL_NO_DATA);
     CellMover mover(table, exponents);
     const bool moves = hasData && !mover.StaysInPlace();
-    Undo undo(table);
+    PFocal_Undo undo(table);
     const auto prepare = [&]() -> ErrorCode {
         if (moves) GLOG_TRY(mover.Move());
         GLOG_TRY(GrowFields(table, exponents, undo));
@@ -278,7 +251,7 @@ ErrorCode PFocal_ReblockTable(PFocal_Table& table, std::span<const int32_t> slot
 
 ErrorCode PFocal_ResizeFieldBlocks(PFocal_Table& table, int32_t dimension, int32_t field, int32_t slots)
 {
-    Undo undo(table);
+    PFocal_Undo undo(table);
     GLOG_TRY(ResizeFieldBlocks(table, dimension, field, slots, undo));
     undo.Forget();
     return 0;

@@ -15,72 +15,86 @@ int32_t SlotOf(int32_t entry)
     return entry < 0 ? ~entry : entry;
 }
 
-// Texts in people's order. Each one's key is made once; most comparisons end with its first eight bytes.
-class TextKeys
-{
-public:
-    explicit TextKeys(size_t count) : m_keys(count) {}
-
-    void Set(size_t place, std::string_view text)
-    {
-        const std::string key = Cp1252::CollationKey(text);
-        uint64_t prefix = 0;
-        for (size_t i = 0; i < 8; ++i)
-            prefix = prefix << 8 | (i < key.size() ? static_cast<uint8_t>(key[i]) : 0);
-        m_keys[place] = {prefix, m_rest.size(), key.size()};
-        m_rest += key;
-    }
-
-    int Compare(int32_t a, int32_t b) const
-    {
-        const Key& left = m_keys[static_cast<size_t>(a)];
-        const Key& right = m_keys[static_cast<size_t>(b)];
-        if (left.prefix != right.prefix) return left.prefix < right.prefix ? -1 : 1;
-        return TextOf(left).compare(TextOf(right));
-    }
-
-private:
-    struct Key
-    {
-        uint64_t prefix;
-        size_t start;
-        size_t length;
-    };
-    std::string_view TextOf(const Key& key) const { return std::string_view(m_rest).substr(key.start, key.length); }
-
-    std::vector<Key> m_keys;
-    std::string m_rest;
-};
+// What the items are sorted by, one key for each place in the list.
 
 class NumberKeys
 {
 public:
-    explicit NumberKeys(size_t count) : m_keys(count) {}
+    using Key = double;
 
+    explicit NumberKeys(size_t count) : m_keys(count) {}
     void Set(size_t place, double key) { m_keys[place] = std::isnan(key) ? Lowest : key; }
-    int Compare(int32_t a, int32_t b) const
+    Key Get(size_t place) const { return m_keys[place]; }
+    int Compare(Key a, Key b) const { return a < b ? -1 : a > b ? 1 : 0; }
+
+private:
+    std::vector<Key> m_keys;
+};
+
+// Texts in people's order. Most comparisons end with eight bytes of the collation keys, those behind what all keys
+// begin with.
+class TextKeys
+{
+public:
+    struct Key
     {
-        const double left = m_keys[static_cast<size_t>(a)], right = m_keys[static_cast<size_t>(b)];
-        return left < right ? -1 : left > right ? 1 : 0;
+        uint64_t front;
+        std::string_view rest;
+    };
+
+    explicit TextKeys(size_t count) : m_places(count) { m_texts.reserve(count * 32); }
+    void Set(size_t place, std::string_view text)
+    {
+        const std::string key = Cp1252::CollationKey(text);
+        if (m_texts.empty()) m_common = key;
+        m_common.resize(static_cast<size_t>(std::ranges::mismatch(m_common, key).in1 - m_common.begin()));
+        m_places[place] = {m_texts.size(), key.size()};
+        m_texts += key;
+    }
+    Key Get(size_t place) const
+    {
+        const auto [start, length] = m_places[place];
+        const auto key = std::string_view(m_texts).substr(start, length).substr(m_common.size());
+        uint64_t front = 0;
+        for (size_t i = 0; i < 8; ++i)
+            front = front << 8 | (i < key.size() ? static_cast<uint8_t>(key[i]) : 0);
+        return {front, key.substr(std::min<size_t>(8, key.size()))};
+    }
+    int Compare(const Key& a, const Key& b) const
+    {
+        if (a.front != b.front) return a.front < b.front ? -1 : 1;
+        return a.rest.compare(b.rest);
     }
 
 private:
-    std::vector<double> m_keys;
+    struct Place
+    {
+        size_t start;
+        size_t length;
+    };
+    std::vector<Place> m_places;
+    std::string m_texts;
+    std::string m_common;
 };
 
-// Puts the list in the order of its keys, which stand by place in the list. Equal ones stay in their order, also when
-// descending.
+// Puts the list in the order of its keys. Equal ones stay in their order, also when descending.
 template <class Keys>
 void SortItems(const Keys& keys, bool descending, std::span<int32_t> items)
 {
-    std::vector<int32_t> places(items.size());
-    std::iota(places.begin(), places.end(), 0);
-    std::ranges::sort(places, [&](int32_t a, int32_t b) {
-        const int order = keys.Compare(a, b);
-        return order == 0 ? a < b : (order < 0) != descending;
+    struct Entry
+    {
+        typename Keys::Key key;
+        uint32_t place;
+        int32_t item;
+    };
+    std::vector<Entry> entries(items.size());
+    for (size_t i = 0; i < items.size(); ++i)
+        entries[i] = {keys.Get(i), static_cast<uint32_t>(i), items[i]};
+    std::ranges::sort(entries, [&](const Entry& a, const Entry& b) {
+        const int order = keys.Compare(a.key, b.key);
+        return order == 0 ? a.place < b.place : (order < 0) != descending;
     });
-    const std::vector<int32_t> old(items.begin(), items.end());
-    std::ranges::transform(places, items.begin(), [&](int32_t place) { return old[static_cast<size_t>(place)]; });
+    std::ranges::transform(entries, items.begin(), &Entry::item);
 }
 
 // The number that a text begins with. Texts that are no numbers come before all numbers and are equal to each other;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Packages/Focal/focal.h"
+#include "Packages/Langm/langm.h"
 #include "Packages/Status/status.h"
 
 #include <gtest/gtest.h>
@@ -43,6 +44,7 @@ protected:
             ("cells_" + std::to_string(getpid()) + "_" + testing::UnitTest::GetInstance()->current_test_info()->name());
         std::filesystem::remove_all(m_folder);
         std::filesystem::create_directories(m_folder);
+        Must(GLangm_Initialize("TRES"));
         Must(GFocal_Initialize(&reporter, 8, false));
         Must(GFocal_SetCellBufferSize(104000));
     }
@@ -50,6 +52,7 @@ protected:
     {
         if (table != GFOCAL_NO_TABLE) EXPECT_EQ(GFocal_Close(table), 0u);
         EXPECT_EQ(GFocal_Terminate(), 0u);
+        GLangm_Terminate();
         std::filesystem::remove_all(m_folder);
     }
 

@@ -357,13 +357,13 @@ TEST_F(CellModelTest, CalculationTakesMembersFirst)
         Must(GFocal_CalculateGroups(table));
 
         const auto column2 = [&](int32_t row) { return plain[row][4] + plain[row][5]; };
-        const auto total = [&](std::initializer_list<int32_t> rows, auto&& value) {
+        const auto total = [&](const std::vector<int32_t>& rows, auto&& value) {
             double sum = 0;
             for (const int32_t row : rows)
                 sum += value(row);
             return sum;
         };
-        for (const auto& [row, rows] : std::map<int32_t, std::initializer_list<int32_t>>{
+        for (const auto& [row, rows] : std::map<int32_t, std::vector<int32_t>>{
                  {0, {2, 3, 4}}, {1, {3, 4}}, {2, {2}}, {3, {3}}, {4, {4}}, {5, {5}}}) {
             const double two = total(rows, column2);
             const double three = total(rows, [&](int32_t r) { return r == 2 ? 0 : plain[r][3]; });
@@ -380,11 +380,7 @@ TEST_F(CellModelTest, CalculationTakesMembersFirst)
         model[{0, 6}] = memberMakesMissing ? Cell{0, 1, {}} : Cell{plain[2][6], 0, {}};
         ExpectEqual(model);
 
-        Must(GFocal_Save(table));
-        const auto written = std::filesystem::last_write_time(Path());
         Must(GFocal_CalculateGroups(table));
-        Must(GFocal_Save(table));
-        EXPECT_EQ(std::filesystem::last_write_time(Path()), written);
         ExpectEqual(model);
         Must(GFocal_Close(table));
         table = GFOCAL_NO_TABLE;

@@ -112,6 +112,7 @@ TEST_F(OrderTest, AnOrderIsKept)
         Items shown, items;
         std::string codes;
         Must(GFocal_GetSortedViewItems(table, view, 0, shown, items));
+        Must(GFocal_GetViewSelection(table, 0, items, shown));
         for (const int32_t item : items) {
             CString code, word;
             Must(GFocal_GetItemCode(table, 0, 0, item < 0 ? ~item : item, code));
