@@ -45,7 +45,7 @@ ErrorCode GFocal_SetFootnoteText(GFocal_Handle table, int32_t number, int32_t la
 // outlives its table answers 5589.
 using GFocal_Definition = GPtr_SmartPointer<GSval_Value>;
 using GFocal_DefinitionList = GArray_ReadOnly<GFocal_Definition>; // GMemarr_PointerArray<GSval_Value> serves as one
-using GFocal_DefinitionCollector = GArray_Editable<GFocal_Definition>;
+using GFocal_DefinitionCollector = GArray_PointerArray<GSval_Value>;
 
 class PFocal_DefinitionTexts;
 class PFocal_Definition;
