@@ -2,6 +2,7 @@
 
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 
@@ -16,10 +17,17 @@ struct DataType
 };
 
 constexpr DataType types[] = {
-    {GDT_CHARACTER, "Character", false, 8260}, {GDT_NUMERIC, "Numeric", true, 8261}, {GDT_DATE, "Date", false, 8262},
-    {GDT_SHORT, "Short", true, 8263},          {GDT_LONG, "Long", true, 8264},       {GDT_DOUBLE, "Double", true, 8265},
-    {GDT_COUNTS, "Counts", true, 8266},        {GDT_BOOLEAN, "Boolean", true, 8267}, {GDT_RAW, "Raw", true, 8268},
-    {GDT_CODED, "Coded", false, 8269},         {GDT_ZONED, "Zoned", true, 8270},
+    {GDT_CHARACTER, "Character", false, IDS_DATA_CHARACTER},
+    {GDT_NUMERIC, "Numeric", true, IDS_DATA_NUMERIC},
+    {GDT_DATE, "Date", false, IDS_DATA_DATE},
+    {GDT_SHORT, "Short", true, IDS_DATA_SHORT},
+    {GDT_LONG, "Long", true, IDS_DATA_LONG},
+    {GDT_DOUBLE, "Double", true, IDS_DATA_DOUBLE},
+    {GDT_COUNTS, "Counts", true, IDS_DATA_COUNTS},
+    {GDT_BOOLEAN, "Boolean", true, IDS_DATA_BOOLEAN},
+    {GDT_RAW, "Raw", true, IDS_DATA_RAW},
+    {GDT_CODED, "Coded", false, IDS_DATA_CODED},
+    {GDT_ZONED, "Zoned", true, IDS_DATA_ZONED},
 };
 
 const DataType* Find(uint32_t code)

@@ -2,6 +2,7 @@
 
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 
@@ -14,8 +15,10 @@ struct FieldType
     bool hidden;
 };
 
-constexpr FieldType types[] = {{1, 6423, false},    {2, 6424, false},   {4, 6425, false},  {8, 6426, false},
-                               {0x20, 6427, false}, {0x40, 6428, true}, {0x80, 6429, true}};
+constexpr FieldType types[] = {{1, IDS_FIELD_TYPE_LABEL, false},        {2, IDS_FIELD_TYPE_INTEGER, false},
+                               {4, IDS_FIELD_TYPE_LONG, false},         {8, IDS_FIELD_TYPE_DOUBLE, false},
+                               {0x20, IDS_FIELD_TYPE_BOOLEAN, false},   {0x40, IDS_FIELD_TYPE_CODE, true},
+                               {0x80, IDS_FIELD_TYPE_TIME_SERIES, true}};
 
 const FieldType* Find(uint32_t flag)
 {

@@ -3,6 +3,7 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
 #include "Packages/Str/str.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 #include <charconv>
@@ -10,9 +11,6 @@
 namespace {
 
 // ---- Texts of a language ----
-
-constexpr uint32_t FIRST_MONTH = 12800, FIRST_FULL_MONTH = 12812, FIRST_PERIODICITY = 12824;
-constexpr uint32_t HALF_YEAR = 12830, QUARTER = 12831;
 
 struct Names
 {
@@ -23,12 +21,12 @@ struct Names
 ErrorCode LoadNames(GLang_ID language, Names& names)
 {
     for (uint32_t i = 0; i < 12; ++i) {
-        GLOG_TRY(GLangm_FormatStringInLanguage(FIRST_MONTH + i, language, names.months[i]));
-        GLOG_TRY(GLangm_FormatStringInLanguage(FIRST_FULL_MONTH + i, language, names.fullMonths[i]));
+        GLOG_TRY(GLangm_FormatStringInLanguage(IDS_MONTH_1 + i, language, names.months[i]));
+        GLOG_TRY(GLangm_FormatStringInLanguage(IDS_FULL_MONTH_1 + i, language, names.fullMonths[i]));
     }
     CString half, quarter;
-    GLOG_TRY(GLangm_FormatStringInLanguage(HALF_YEAR, language, half));
-    GLOG_TRY(GLangm_FormatStringInLanguage(QUARTER, language, quarter));
+    GLOG_TRY(GLangm_FormatStringInLanguage(IDS_HALF_YEAR, language, half));
+    GLOG_TRY(GLangm_FormatStringInLanguage(IDS_QUARTER, language, quarter));
     names.half = half[0];
     names.quarter = quarter[0];
     return 0;
@@ -509,7 +507,7 @@ ErrorCode GJdate_GetPeriodicityByIndex(int32_t index, GLang_ID language, GJdate_
     name.Empty();
     if (!valid) return 0;
     periodicity = periodicities[index];
-    GLOG_TRY(GLangm_FormatStringInLanguage(FIRST_PERIODICITY + static_cast<uint32_t>(index), language, name));
+    GLOG_TRY(GLangm_FormatStringInLanguage(IDS_ANNUAL + static_cast<uint32_t>(index), language, name));
     return 0;
 }
 
@@ -518,7 +516,7 @@ ErrorCode GJdate_GetPeriodicityName(GJdate_Periodicity periodicity, CString& nam
     const auto found = std::ranges::find(periodicities, periodicity);
     if (found == std::end(periodicities)) return GLOG_FAIL(6077);
     const auto index = static_cast<uint32_t>(found - periodicities);
-    GLOG_TRY(GLangm_FormatStringInLanguage(FIRST_PERIODICITY + index, language, name));
+    GLOG_TRY(GLangm_FormatStringInLanguage(IDS_ANNUAL + index, language, name));
     return 0;
 }
 

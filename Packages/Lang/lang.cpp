@@ -2,6 +2,7 @@
 
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 
@@ -20,8 +21,6 @@ constexpr Language languages[] = {
     {9, "ita", 0x0410}, {10, "nor", 0x0414}, {11, "ptg", 0x0416}, {12, "sve", 0x041D},
 };
 static_assert(std::size(languages) == GLANG_COUNT);
-
-constexpr uint32_t FIRST_NAME = 6429; // the text with a language's name is this plus its id
 
 const Language* Find(GLang_ID id)
 {
@@ -81,7 +80,8 @@ ErrorCode GLang_GetName(GLang_ID id, GLang_ID displayLanguage, CString& name, ui
 {
     if (!Find(id)) return GLOG_FAIL(6430);
     CString text;
-    GLOG_TRY(GLangm_FormatStringInLanguage(FIRST_NAME + static_cast<uint32_t>(id), displayLanguage, text));
+    GLOG_TRY(
+        GLangm_FormatStringInLanguage(IDS_LANGUAGE_ENGLISH - 1 + static_cast<uint32_t>(id), displayLanguage, text));
     if (static_cast<uint32_t>(text.GetLength()) >= size) return GLOG_FAIL(6432);
     name = text;
     return 0;

@@ -2,6 +2,7 @@
 
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
+#include "Resources/resource.h"
 
 namespace {
 
@@ -11,8 +12,11 @@ struct Method
 };
 
 // By method number, from 1.
-constexpr Method methods[] = {{6940, 6946}, {6941, 6947}, {6942, 6948}, {6943, 6949},
-                              {6944, 6950}, {6945, 6951}, {6952, 6954}, {6953, 6955}};
+constexpr Method methods[] = {
+    {IDS_METHOD_SUM, IDS_METHOD_SUM_OF},         {IDS_METHOD_MEAN, IDS_METHOD_MEAN_OF},
+    {IDS_METHOD_MINIMUM, IDS_METHOD_MINIMUM_OF}, {IDS_METHOD_MAXIMUM, IDS_METHOD_MAXIMUM_OF},
+    {IDS_METHOD_RECORDS, IDS_METHOD_RECORDS_OF}, {IDS_METHOD_WEIGHTS, IDS_METHOD_WEIGHTS_OF},
+    {IDS_METHOD_VALUES, IDS_METHOD_VALUES_OF},   {IDS_METHOD_VALUE_WEIGHTS, IDS_METHOD_VALUE_WEIGHTS_OF}};
 constexpr int32_t METHOD_COUNT = std::size(methods);
 
 } // namespace

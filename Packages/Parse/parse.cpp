@@ -2,6 +2,7 @@
 
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 #include <charconv>
@@ -262,7 +263,7 @@ private:
     {
         int32_t value = 0;
         if (m_nameCallback(node.text, value, type) != 0)
-            return GLOG_FAIL(GLangm_SetErrorMessage(6330, 6360, node.text));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_UNKNOWN_NAME, 6360, node.text));
         node.slot = static_cast<int32_t>(m_slotValues.size());
         m_slotValues.push_back(value);
         return 0;
@@ -475,7 +476,9 @@ ErrorCode GParse_GetErrorMessage(ErrorCode code, bool& found, CString& message)
 {
     found = code >= 6350 && code <= 6366;
     if (!found) return 0;
-    const uint32_t text = code == 6355 ? 6320 : code == 6366 ? 6325 : code - 30;
+    const uint32_t text = code == 6355   ? IDS_FORMULA_UNEXPECTED
+                          : code == 6366 ? IDS_FORMULA_NEEDS_NUMBERS
+                                         : IDS_FORMULA_UNEXPECTED + (code - 6350);
     GLOG_TRY(GLangm_LoadString(text, message));
     return 0;
 }

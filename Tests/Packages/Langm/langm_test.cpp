@@ -6,6 +6,7 @@
 #include <fstream>
 #include <map>
 #include <regex>
+#include <sstream>
 
 namespace fs = std::filesystem;
 
@@ -54,43 +55,43 @@ private:
     std::string m_folder;
 };
 
-std::string ReadFile(const fs::path& path)
-{
-    std::ifstream file(path);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 using Texts = std::map<uint32_t, std::string>;
 
 std::map<std::string, uint32_t> ReadNumbers()
 {
     std::map<std::string, uint32_t> numbers;
-    const std::string header = ReadFile(RESOURCES "/resource.h");
-    const std::regex line(R"(#define (\w+) (\d+))");
-    for (std::sregex_iterator i(header.begin(), header.end(), line), end; i != end; ++i)
-        EXPECT_TRUE(numbers.emplace((*i)[1], std::stoul((*i)[2])).second) << (*i)[1] << " is defined twice";
+    std::ifstream header(RESOURCES "/resource.h");
+    for (std::string line; std::getline(header, line);) {
+        std::istringstream words(line);
+        std::string define, name;
+        uint32_t number = 0;
+        if (words >> define >> name >> number && define == "#define")
+            EXPECT_TRUE(numbers.emplace(name, number).second) << name << " is defined twice";
+    }
     return numbers;
 }
 
-// The texts as the scripts have them. The compiler keeps the last of two with one number and drops empty ones, without
-// a word.
+// The texts as the scripts have them, one a line. The compiler keeps the last of two with one number and drops empty
+// ones, without a word.
 Texts ReadScripts(const std::string& language)
 {
     const std::map<std::string, uint32_t> numbers = ReadNumbers();
     Texts texts;
     for (const auto& script : fs::directory_iterator(RESOURCES "/" + language)) {
-        const std::string content = ReadFile(script);
-        static const std::regex table(R"(STRINGTABLE[^{]*\{([^}]*)\n\})");
-        static const std::regex line(R"re((\w+)[ ,]+"((?:[^"]|"")*)")re");
-        for (std::sregex_iterator t(content.begin(), content.end(), table), end; t != end; ++t) {
-            const std::string lines = (*t)[1];
-            for (std::sregex_iterator i(lines.begin(), lines.end(), line); i != end; ++i) {
-                const std::string name = (*i)[1];
-                const auto number = numbers.find(name);
-                const uint32_t id = number != numbers.end() ? number->second : static_cast<uint32_t>(std::stoul(name));
-                EXPECT_TRUE(texts.emplace(id, (*i)[2]).second) << script.path() << ": " << name << " is there twice";
-                EXPECT_NE((*i)[2], "") << script.path() << ": " << name << " is empty";
-            }
+        std::ifstream file(script.path());
+        bool inTable = false;
+        for (std::string line; std::getline(file, line);) {
+            if (line.starts_with("STRINGTABLE")) inTable = true;
+            if (line.starts_with("}")) inTable = false;
+            const size_t quote = line.find('"');
+            if (!inTable || quote == std::string::npos) continue;
+            std::string name;
+            std::istringstream(line) >> name;
+            const auto number = numbers.find(name);
+            const uint32_t id = number != numbers.end() ? number->second : static_cast<uint32_t>(std::stoul(name));
+            const std::string text = line.substr(quote + 1, line.rfind('"') - quote - 1);
+            EXPECT_TRUE(texts.emplace(id, text).second) << script.path() << ": " << name << " is there twice";
+            EXPECT_FALSE(text.empty()) << script.path() << ": " << name << " is empty";
         }
     }
     return texts;
