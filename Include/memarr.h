@@ -101,12 +101,18 @@ public:
     ErrorCode ShrinkBy(uint32_t count) { return Resize(this->m_count - std::min(count, this->m_count)); }
 
 protected:
+    void FreeBuffer()
+    {
+        this->m_count = 0;
+        std::vector<T>().swap(m_slots);
+    }
+
     // Grows by so many elements and has `store` set them, from the first new one on. When it throws, they go again.
     template <class Store>
-    ErrorCode Extend(uint32_t count, Store&& store)
+    ErrorCode Extend(size_t count, Store&& store)
     {
         const uint32_t before = this->m_count;
-        GLOG_TRY(GrowBy(count));
+        GLOG_TRY(Resize(before + count));
         const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
             store(begin() + before);
             return ERROR_NONE;
@@ -170,12 +176,6 @@ private:
         });
     }
 
-    void FreeBuffer()
-    {
-        this->m_count = 0;
-        std::vector<T>().swap(m_slots);
-    }
-
     void Swap(GMemarr_Buffer& other) noexcept
     {
         m_slots.swap(other.m_slots);
@@ -235,9 +235,7 @@ public:
         if (values.empty()) return GLOG_FAIL(5500);
         return GLog_Guard([&]() -> ErrorCode {
             std::vector<T> elements(values.begin(), values.end()); // which may lie in this very buffer
-            if (elements.size() > UINT32_MAX) return GLOG_FAIL(5001);
-            return this->Extend(static_cast<uint32_t>(elements.size()),
-                                [&](T* first) { std::ranges::move(elements, first); });
+            return this->Extend(elements.size(), [&](T* first) { std::ranges::move(elements, first); });
         });
     }
     ErrorCode AppendCopies(uint32_t count, const T& value) override
@@ -258,10 +256,12 @@ public:
     }
     ErrorCode Fill(uint32_t count, const T& value) override
     {
-        return GLog_Guard([&]() -> ErrorCode {
+        const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
             const T element(value);
             return this->Replace(count, [&](T* first) { std::fill_n(first, count, element); });
         });
+        if (code != 0) this->FreeBuffer();
+        return code;
     }
     ErrorCode SetAt(uint32_t index, const T& value) override
     {
@@ -305,8 +305,7 @@ public:
         if (pointers.empty()) return GLOG_FAIL(5500);
         for (const Pointer& pointer : pointers)
             GLOG_TRY(CheckUnique(pointer));
-        return this->Extend(static_cast<uint32_t>(pointers.size()),
-                            [&](Pointer* first) { std::ranges::copy(pointers, first); });
+        return this->Extend(pointers.size(), [&](Pointer* first) { std::ranges::copy(pointers, first); });
     }
     ErrorCode Insert(uint32_t index, const Pointer& pointer) override
     {

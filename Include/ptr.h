@@ -216,9 +216,7 @@ public:
     {
         if (object == m_object) return ERROR_NONE;
         if (object) GLOG_TRY(Refer(object));
-        // The old object goes last: its destructor may come back to this very pointer.
-        T* const old = std::exchange(m_object, object);
-        if (old) GLOG_TRY(DeleteObjectReference(old));
+        Replace(object);
         return ERROR_NONE;
     }
     ErrorCode Assign(const GPtr_SmartPointer& other)
@@ -234,9 +232,7 @@ public:
     }
     GPtr_SmartPointer& operator=(GPtr_SmartPointer&& other) noexcept
     {
-        if (this == &other) return *this;
-        T* const old = std::exchange(m_object, other.Detach());
-        if (old) DeleteObjectReference(old);
+        if (this != &other) Replace(other.Detach());
         return *this;
     }
 
@@ -295,6 +291,12 @@ private:
         }
         GLOG_TRY(AddObjectReference(object));
         return ERROR_NONE;
+    }
+
+    // The old object goes last: its destructor may come back to this very pointer.
+    void Replace(T* object) noexcept
+    {
+        if (T* const old = std::exchange(m_object, object)) DeleteObjectReference(old);
     }
 
     // Gives the object away together with its reference, but not with the lock, which belongs to this address.

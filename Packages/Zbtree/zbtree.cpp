@@ -1,6 +1,7 @@
 #include "Packages/Zbtree/zbtree.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 namespace {
@@ -17,12 +18,23 @@ std::string_view UpToZero(std::string_view key)
 uint64_t PrefixOf(std::string_view key)
 {
     uint64_t prefix = 0;
-    for (size_t i = 0; i < 8; ++i)
-        prefix = prefix << 8 | (i < key.size() ? static_cast<unsigned char>(key[i]) : 0);
+    key.copy(reinterpret_cast<char*>(&prefix), 8);
+    if constexpr (std::endian::native == std::endian::little) prefix = __builtin_bswap64(prefix);
     return prefix;
 }
 
 } // namespace
+
+// Below 0 when the key sorts before that of the node, 0 when they are equal.
+inline int GZbtree_StringTree::Compare(std::string_view key, uint64_t prefix, const Node& node) const
+{
+    if (prefix != node.prefix) return prefix < node.prefix ? -1 : 1;
+    if (key.size() < 8) return 0;
+    const char* const rest = KeyOf(node) + 8;
+    const size_t length = key.size() - 8;
+    if (const int order = std::strncmp(key.data() + 8, rest, length); order != 0) return order;
+    return rest[length] == '\0' ? 0 : -1;
+}
 
 ErrorCode GZbtree_StringTree::Reset()
 {
@@ -77,7 +89,7 @@ void GZbtree_StringTree::Link(uint32_t added, std::string_view key)
 
     for (int depth = 1;; ++depth) {
         Node& node = m_nodes[parent];
-        node.height[side] = std::max(node.height[side], static_cast<int16_t>(depth));
+        if (node.height[side] < depth) node.height[side] = static_cast<int16_t>(depth);
         if (!node.IsBalanced()) {
             parent = Rebalance(parent);
             depth = m_nodes[parent].Height();
@@ -124,17 +136,6 @@ void GZbtree_StringTree::SetChild(uint32_t parent, int side, uint32_t child, int
     m_nodes[parent].child[side] = child;
     m_nodes[parent].height[side] = static_cast<int16_t>(height);
     if (child != None) m_nodes[child].parent = parent;
-}
-
-// Below 0 when the key sorts before that of the node, 0 when they are equal.
-int GZbtree_StringTree::Compare(std::string_view key, uint64_t prefix, const Node& node) const
-{
-    if (prefix != node.prefix) return prefix < node.prefix ? -1 : 1;
-    if (key.size() < 8) return 0;
-    const char* const rest = KeyOf(node) + 8;
-    const size_t length = key.size() - 8;
-    if (const int order = std::strncmp(key.data() + 8, rest, length); order != 0) return order;
-    return rest[length] == '\0' ? 0 : -1;
 }
 
 uint32_t GZbtree_StringTree::FindNode(std::string_view key) const
