@@ -40,6 +40,16 @@ void Report(const char* what, double seconds, const char* other, double otherSec
                 otherSeconds / seconds, wanted);
 }
 
+// In four parts, so that adding up does not hide what comes before it.
+double Sum(std::span<const double> values)
+{
+    double sums[4] = {};
+    for (size_t i = 0; i < values.size(); i += 4)
+        for (size_t part = 0; part < 4; ++part)
+            sums[part] += values[i + part];
+    return sums[0] + sums[1] + sums[2] + sums[3];
+}
+
 int32_t ValueAt(int32_t row, int32_t column)
 {
     return (row * 31 + column * 7) % 100'003 - 50'000;
@@ -112,7 +122,7 @@ void MeasureCells(const std::filesystem::path& folder)
     const double read = Time([&] {
         for (row[0] = 0; row[0] < Rows; ++row[0]) {
             Must(GFocal_GetCellGrid(table, {}, lists, values, codes.data()));
-            sum = std::accumulate(values.begin(), values.end(), sum);
+            sum += Sum(values);
         }
     });
     if (sum != databaseSum) std::printf("the sums differ: %f and %f\n", sum, databaseSum);
@@ -125,7 +135,7 @@ void MeasureCells(const std::filesystem::path& folder)
     const double loop = Time([&] {
         for (size_t i = 0; i < plain.size(); i += Columns) {
             std::copy_n(&plain[i], Columns, values.begin());
-            plainSum = std::accumulate(values.begin(), values.end(), plainSum);
+            plainSum += Sum(values);
         }
     });
     if (sum != plainSum) std::printf("the sums differ: %f and %f\n", sum, plainSum);
@@ -133,8 +143,8 @@ void MeasureCells(const std::filesystem::path& folder)
 
     const double single = Time([&] {
         uint8_t code = 0;
-        for (int32_t column = 0; column < Columns; ++column)
-            for (int32_t i = 0; i < 250; ++i) {
+        for (int32_t i = 0; i < 250; ++i)
+            for (int32_t column = 0; column < Columns; ++column) {
                 const int32_t at[] = {i, column};
                 Must(GFocal_GetCellValue(table, {}, at, values[0], code));
             }

@@ -34,6 +34,7 @@ public:
     // The numbers of a cell, lent until the next change; none outside the run.
     std::span<const uint8_t> Get(size_t cell) const;
     size_t GetCellCount() const { return m_entries.size(); }
+    bool HasNumbers() const { return !m_numbers.empty(); } // any cell, since the last Reset or Clear
     // Numbers as Get gives them, and, where a list is given, the marks and descriptions in a language added to it.
     ErrorCode GetCellTexts(size_t cell, int32_t language, std::vector<uint8_t>& numbers, std::vector<CString>* marks,
                            std::vector<CString>* descriptions) const;

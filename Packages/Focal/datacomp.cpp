@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -44,15 +45,6 @@ void Convert(const double* from, std::span<Number> to)
 {
     for (size_t i = 0; i < Cells; ++i)
         to[i] = static_cast<Number>(from[i]);
-}
-
-// The narrowest element type that keeps a value. A fraction within the precision of 1 does not count.
-int32_t SizeFor(double value)
-{
-    if (!(value >= -2147483648.0 && value <= 2147483647.0)) return 8; // also what is no number
-    const double whole = std::trunc(value);
-    if (whole != value && std::abs(value - whole) > 2.220446049250313e-16) return 8;
-    return whole > 32767 || whole < -32768 ? 4 : 2;
 }
 
 } // namespace
@@ -236,11 +228,18 @@ void PFocal_DataComponent::Unpack()
     ForgetPlaces();
 }
 
+// Whole numbers take the narrowest type that keeps them; a fraction within the precision of 1 does not count.
 void PFocal_DataComponent::StoreValue(uint32_t slot, double value)
 {
     if (m_elementSize < 8) {
-        m_elementSize = std::max(m_elementSize, SizeFor(value));
-        if (m_elementSize < 8) value = std::trunc(value);
+        const bool fits = value >= -2147483648.0 && value <= 2147483647.0; // not so for what is no number
+        const int32_t whole = fits ? static_cast<int32_t>(value) : 0;
+        if (fits && std::abs(value - whole) <= std::numeric_limits<double>::epsilon()) {
+            value = whole;
+            if (whole != static_cast<int16_t>(whole)) m_elementSize = 4;
+        } else {
+            m_elementSize = 8;
+        }
     }
     m_unpacked->values[slot] = value;
 }

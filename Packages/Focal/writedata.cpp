@@ -51,6 +51,18 @@ ErrorCode WriteCell(PFocal_DataComponent& block, const CellRun& run, size_t i)
     return numbers.empty() && !run.removeFootnotes ? 0 : block.SetCellFootnotes(slot, numbers);
 }
 
+// Writes the cell and those that follow it both in the run and in the block. Gives their count.
+size_t WriteNeighbours(PFocal_DataComponent& block, const CellRun& run, size_t first)
+{
+    const uint32_t slot = run.cells[first] & (PFOCAL_BLOCK_CELLS - 1);
+    const size_t room = std::min<size_t>(PFOCAL_BLOCK_CELLS - slot, run.cells.size() - first);
+    uint32_t count = 1;
+    while (count < room && run.cells[first + count] == run.cells[first] + count)
+        ++count;
+    block.SetCells(slot, count, run.values + first, run.codes ? run.codes + first : nullptr);
+    return count;
+}
+
 // Every block is loaded and saved once, whatever the order of the cells; the cells of a block keep theirs.
 ErrorCode WriteRun(PFocal_Table& table, const CellRun& run)
 {
@@ -71,13 +83,20 @@ ErrorCode WriteRun(PFocal_Table& table, const CellRun& run)
     }
     const auto placeAt = [&](size_t i) { return order.empty() ? i : static_cast<size_t>(order[i] & 0xffffffff); };
 
+    const bool plain = run.mode != GFOCAL_ACCUMULATE && run.values && !run.footnotes;
     PFocal_DataComponent cells;
     for (size_t i = 0; i < run.cells.size();) {
         const uint32_t block = blockOf(run.cells[placeAt(i)]);
         GLOG_TRY(cells.Load(table, block));
         const bool skip = !run.values && cells.IsEmpty();
-        for (; i < run.cells.size() && blockOf(run.cells[placeAt(i)]) == block; ++i)
-            if (!skip) GLOG_TRY(WriteCell(cells, run, placeAt(i)));
+        while (i < run.cells.size() && blockOf(run.cells[placeAt(i)]) == block) {
+            size_t count = 1;
+            if (plain && order.empty())
+                count = WriteNeighbours(cells, run, i);
+            else if (!skip)
+                GLOG_TRY(WriteCell(cells, run, placeAt(i)));
+            i += count;
+        }
         GLOG_TRY(cells.Save());
     }
     return 0;
@@ -143,7 +162,7 @@ ErrorCode PFocal_FlushCellBuffer(PFocal_Table& table)
     if (!table.cellBuffer || table.cellBuffer->cells.empty()) return 0;
     PFocal_CellBuffer& buffer = *table.cellBuffer;
     GLOG_TRY(PFocal_WriteCells(table, buffer.cells, buffer.values.data(), buffer.codes.data(), buffer.mode,
-                               &buffer.footnotes));
+                               buffer.footnotes.HasNumbers() ? &buffer.footnotes : nullptr));
     PFocal_ForgetCellBuffer(table);
     return 0;
 }

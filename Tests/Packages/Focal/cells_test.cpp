@@ -227,7 +227,7 @@ TEST_F(CellModelTest, GrowingAndDeletingKeepEveryOtherCell)
         for (int round = 0; round < 40; ++round) {
             for (int32_t d = 0; d < 3; ++d)
                 list(d);
-            for (int i = 0; i < 60; ++i) {
+            for (int i = 0; i < 250; ++i) {
                 Positions at;
                 for (const auto& present : items)
                     at.push_back(present[random() % present.size()]);
@@ -236,7 +236,14 @@ TEST_F(CellModelTest, GrowingAndDeletingKeepEveryOtherCell)
                 if (random() % 8 == 0) cell.value *= 1000.5;
                 if (cell.code != 0) cell.value = 0;
                 if (random() % 16 == 0) cell.footnotes = {static_cast<uint8_t>(random() % 20), 3};
-                Write(at, cell, model);
+                if (random() % 2 == 0) {
+                    Write(at, cell, model);
+                    continue;
+                }
+                // These wait in the buffer, also while the table grows. They leave footnotes as they are.
+                Must(GFocal_PutCell(table, at, cell.value, cell.code, GFOCAL_REPLACE));
+                cell.footnotes = model[at].footnotes;
+                model[at] = cell;
             }
             const auto d = static_cast<int32_t>(random() % 3);
             if (random() % 4 == 0 && items[static_cast<size_t>(d)].size() > 2) {
@@ -249,7 +256,7 @@ TEST_F(CellModelTest, GrowingAndDeletingKeepEveryOtherCell)
                     Must(GFocal_AddItem(table, d, CString::Formatted("N%d_%d", round, i), item));
                 }
             }
-            if (random() % 8 == 0) Reopen();
+            Must(random() % 8 == 0 ? (Reopen(), 0u) : GFocal_FlushCells(table));
             ASSERT_NO_FATAL_FAILURE(ExpectEqual(model)) << "round " << round;
         }
         Must(GFocal_Close(table));
