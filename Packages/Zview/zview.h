@@ -1,0 +1,449 @@
+#pragma once
+
+#include "Include/ptr.h"
+#include "Packages/Focal/annotations.h"
+#include "Packages/Focal/cells.h"
+#include "Packages/Focal/structure.h"
+#include "Packages/Group/group.h"
+#include "Packages/Zview/build.h"
+#include "Packages/Zview/layout.h"
+
+class GLngdat_LanguageData;
+
+// Which fields a walk or a count takes. As it is, those that the view lists: not hidden, of its language or of all.
+// Fields whose name begins with "_" are never taken.
+struct GZview_FieldFilter
+{
+    bool hidden = false;  // hidden ones too
+    bool nonLabel = true; // those too that cannot label items
+    bool anyLanguage = false;
+};
+inline constexpr GZview_FieldFilter GZVIEW_ALL_FIELDS = {true, true, true};
+
+// Cells as they are shown, row by row; the lists grow as needed and can be used again.
+struct GZview_Cells
+{
+    std::vector<double> values;
+    std::vector<uint8_t> codes;    // 0: the value is there, else why it is missing
+    std::vector<uint8_t> decimals; // 0 to 9
+    int32_t count = 0;             // cells that were read
+};
+
+struct GZview_Rectangle // of the grid
+{
+    int32_t firstRow = 0;
+    int32_t rows = 0;
+    int32_t firstColumn = 0;
+    int32_t columns = 0;
+};
+
+// What a header shows of an item.
+struct GZview_Header
+{
+    CString text; // in the label field
+    bool hasNote = false;
+    bool isGroup = false;
+};
+
+struct GZview_DimensionDefinition
+{
+    CString name;        // at most 16 characters
+    CString description; // at most 50
+    int32_t type = GFOCAL_NORMAL_DIMENSION;
+    int32_t newCodes = 0;    // what building a table does with unknown codes: see GFocal_SetDimensionAttribute
+    int32_t periodicity = 0; // of a time series
+};
+
+using GZview_ItemVisitor = FunctionRef<ErrorCode(GZview_ItemNumber item, bool& stop)>;
+using GZview_CodeVisitor = FunctionRef<ErrorCode(const CString& code, bool& stop)>;
+using GZview_FieldVisitor = FunctionRef<ErrorCode(GDimf_Field& field, bool& stop)>;
+// May change the text: index counts the used positions.
+using GZview_TextEditor = FunctionRef<ErrorCode(int32_t index, CString& text, bool& stop)>;
+
+// The view of an open table, which all windows of its document share: what is shown and how. It has a copy of the view
+// that the table stores. Fields, items, notes and cells that are changed through it are changed in the table at once.
+//
+// Answers besides those of the engine: 7001 for a dimension that is not there, 5000 for a position, an item or a field
+// that is not there or not shown. Texts come in the view's language unless one is named. `position` is a shown one.
+class GZview_View : public GPtr_Object
+{
+public:
+    GZview_View();
+    ~GZview_View() override;
+    GZview_View(const GZview_View&) = delete;
+    GZview_View& operator=(const GZview_View&) = delete;
+
+    // ---- The table ----
+
+    // Shows a table as it is stored, in its first language. The view never closes it.
+    ErrorCode AttachTable(GFocal_Handle table);
+    // Reads the table again after it was changed elsewhere; the language stays.
+    ErrorCode ReattachTable(GFocal_Handle table);
+    // As if the table had just been attached.
+    ErrorCode Reset();
+    // Frees what belongs to the dimensions; the view can be attached again.
+    ErrorCode Detach();
+    GFocal_Handle GetTable() const { return m_table; }
+    // Lives as long as the view.
+    GZview_Layout& GetLayout() { return m_layout; }
+    const GZview_Layout& GetLayout() const { return m_layout; }
+    // The table window that shows the view.
+    void SetWindow(CWnd* window) { m_window = window; }
+    CWnd* GetWindow() const { return m_window; }
+    // Made by the program and not yet saved.
+    bool IsTemporaryTable() const { return m_temporaryTable; }
+    void SetTemporaryTable(bool temporary) { m_temporaryTable = temporary; }
+    bool IsReadOnly() const { return !m_layout.bWritable; }
+    ErrorCode RefreshAccessMode();
+    int32_t GetTableType() const { return m_layout.nTableType; }
+    ErrorCode GetTablePath(std::string& path) const;
+    ErrorCode GetTableTitle(CString& title) const;
+    ErrorCode GetAuthor(CString& author) const;
+    ErrorCode IsLocked(bool& locked) const;
+    ErrorCode HasNoData(bool& empty) const;
+    ErrorCode GetFormatVersion(int32_t& format) const;
+    ErrorCode GetGroupMissingRule(bool& memberMakesMissing) const;
+    ErrorCode SetGroupMissingRule(bool memberMakesMissing);
+    ErrorCode BuildSummary(uint32_t types, GLngdat_LanguageData& summary) const;
+    // The definition that the table was built from, if any. 7012 when there is one already.
+    GZview_BuildDefinition* GetLinkedDefinition() const { return m_definition.get(); }
+    ErrorCode LinkDefinition(std::unique_ptr<GZview_BuildDefinition> definition);
+
+    // ---- Languages ----
+
+    GLang_ID GetLanguage() const { return m_language; }
+    ErrorCode SetLanguage(GLang_ID language);
+    // Only when the table has it.
+    ErrorCode ChangeLanguage(GLang_ID language);
+    ErrorCode AddLanguage(GLang_ID language);
+    ErrorCode RemoveLanguage(GLang_ID language);
+    ErrorCode GetLanguageCount(int32_t& count) const;
+    bool HasLanguages() const { return m_languageCount > 0; }
+    ErrorCode HasLanguageTable(bool& has) const;
+    ErrorCode HasLanguage(GLang_ID language, bool& has) const;
+    // 0 for a table without languages.
+    ErrorCode GetFirstLanguage(GLang_ID& language) const;
+    // The one behind the view's, the first behind the last.
+    ErrorCode GetNextLanguage(GLang_ID& language) const;
+
+    // ---- Arrangement ----
+
+    int32_t GetDimensionCount() const { return static_cast<int32_t>(m_layout.aDimensions.size()); }
+    int32_t GetRowDimensionCount() const { return static_cast<int32_t>(m_layout.aRowDimensions.size()); }
+    int32_t GetColumnDimensionCount() const { return static_cast<int32_t>(m_layout.aColumnDimensions.size()); }
+    int32_t GetLayerDimensionCount() const { return static_cast<int32_t>(m_layout.aLayerDimensions.size()); }
+    ErrorCode GetRowDimension(int32_t index, int32_t& dimension) const;
+    ErrorCode GetColumnDimension(int32_t index, int32_t& dimension) const;
+    ErrorCode GetLayerDimension(int32_t index, int32_t& dimension) const;
+    ErrorCode GetDimensionAt(GZview_Position place, int32_t index, int32_t& dimension) const;
+    ErrorCode FindDimensionPosition(int32_t dimension, GZview_Position& place, int32_t& index) const;
+    // The dimension that the user works on; -1: none.
+    int32_t GetCurrentDimension() const { return m_currentDimension; }
+    void GetCurrentDimensionPlace(GZview_Position& place, int32_t& index) const;
+    ErrorCode SetCurrentDimension(int32_t dimension);
+    // Puts a dimension before the index, which is counted with it still in its old place, or lets it change places with
+    // the dimension there. One that leaves the layers loses its selection.
+    ErrorCode MoveDimension(GZview_Position place, int32_t index, bool insert); // the current one
+    ErrorCode MoveDimensionTo(int32_t dimension, GZview_Position place, int32_t index, bool insert);
+    // Cells that the used positions make; 1 without dimensions.
+    int32_t GetColumnCellCount() const;
+    int32_t GetRowCellCount() const;
+    bool IsEmpty() const { return IsLayoutEmpty(m_layout); }
+    // The width of every data column.
+    int32_t GetRowLabelWidth() const { return m_rowLabelWidth; }
+    void SetRowLabelWidth(int32_t width);
+    // The width of a dimension's box in the layer bar.
+    ErrorCode GetColumnWidth(int32_t dimension, int32_t& width) const;
+    ErrorCode SetColumnWidth(int32_t dimension, int32_t width);
+    // The width of a dimension's labels beside the rows. It is the default until somebody sets it.
+    ErrorCode GetLabelWidth(int32_t dimension, int32_t& width) const;
+    ErrorCode SetLabelWidth(int32_t dimension, int32_t width);
+    ErrorCode IsLabelWidthDefault(int32_t dimension, bool& isDefault) const;
+
+    // ---- Dimensions ----
+
+    ErrorCode GetDimensionName(int32_t dimension, CString& name) const;
+    ErrorCode GetDimensionNameInLanguage(int32_t dimension, GLang_ID language, CString& name) const;
+    ErrorCode GetDimensionDescription(int32_t dimension, CString& text) const;
+    ErrorCode GetDimensionDescriptionInLanguage(int32_t dimension, GLang_ID language, CString& text) const;
+    ErrorCode GetDimensionType(int32_t dimension, int32_t& type) const;
+    ErrorCode FindDimensionByName(const CString& name, bool& found, int32_t& dimension) const;
+    // Adds it with this number, as the last layer.
+    ErrorCode AddDimension(int32_t number, const GZview_DimensionDefinition& definition);
+    // Adds it at a place. A second time series becomes a normal dimension.
+    ErrorCode AddDimensionAt(GZview_Position place, int32_t index, const GZview_DimensionDefinition& definition);
+    // Only while the table has no data.
+    ErrorCode DeleteDimension(int32_t dimension);
+    ErrorCode DeleteDimensionAt(GZview_Position place, int32_t index);
+    // Empties the dimension and defines it anew.
+    ErrorCode SetDimensionType(int32_t dimension, const GZview_DimensionDefinition& definition);
+    ErrorCode ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity);
+    // Reads the dimension anew: all of it, or its items alone.
+    ErrorCode RebuildDimension(int32_t dimension);
+    ErrorCode ReloadItems(int32_t dimension);
+    ErrorCode ResetDimensionView(int32_t dimension);
+    // Shows the items that the stored view shows, the stored one current.
+    ErrorCode RestoreCurrentItem(int32_t dimension);
+    // Items as the view shows them, hidden ones included.
+    ErrorCode GetViewItemCount(int32_t dimension, int32_t& count) const;
+    ErrorCode ForEachDimensionOfBuildEntry(const CString& entry,
+                                           FunctionRef<ErrorCode(int32_t dimension, bool& stop)> visit) const;
+
+    // Maps. Both searches begin with the current dimension. 7005 without a geographic dimension.
+    bool HasMaps() const { return m_hasMaps; }
+    ErrorCode FindGeographicDimension(int32_t& dimension) const;
+    ErrorCode FindMapDimension(bool& found, int32_t& dimension) const;
+    ErrorCode GetMapIndexField(int32_t dimension, int32_t& field) const;
+    ErrorCode GetDimensionMapFile(int32_t dimension, CString& path) const;
+
+    // ---- Positions ----
+
+    ErrorCode GetPositionCount(int32_t dimension, int32_t& count) const;
+    ErrorCode GetUsedPositionCount(int32_t dimension, int32_t& count) const;
+    ErrorCode GetCurrentPosition(int32_t dimension, GZview_PositionIndex& position) const;
+    // Also scrolls the grid and the dimension's window to it.
+    ErrorCode SetCurrentPosition(int32_t dimension, GZview_PositionIndex position);
+    ErrorCode SetCurrentPositionRaw(int32_t dimension, GZview_PositionIndex position);
+    // From the last to the first and back; nothing when nothing is shown.
+    ErrorCode NextPosition(int32_t dimension);
+    ErrorCode PreviousPosition(int32_t dimension);
+    void GetCurrentCell(int32_t& row, int32_t& column) const;
+
+    ErrorCode GetCurrentItem(int32_t dimension, GZview_ItemNumber& item) const;
+    ErrorCode GetItemAtPosition(int32_t dimension, GZview_PositionIndex position, GZview_ItemNumber& item) const;
+    ErrorCode FindPositionOfItem(int32_t dimension, GZview_ItemNumber item, GZview_PositionIndex& position,
+                                 bool& found) const;
+    // The item, or the first day of the period.
+    ErrorCode GetTableItem(int32_t dimension, GZview_PositionIndex position, int32_t& item) const;
+    ErrorCode EnumerateUsedItems(int32_t dimension, GZview_ItemVisitor visit) const;
+    ErrorCode ForEachUsedItemCode(int32_t dimension, GZview_CodeVisitor visit) const;
+    ErrorCode ForEachUsedTableItem(int32_t dimension, FunctionRef<ErrorCode(int32_t item, bool& stop)> visit) const;
+
+    // ---- Selection: positions that a command works on instead of all ----
+
+    ErrorCode GetSelectionCount(int32_t dimension, int32_t& count) const;
+    ErrorCode IsSelected(int32_t dimension, GZview_PositionIndex position, bool& selected) const;
+    ErrorCode IsPositionUsed(int32_t dimension, GZview_PositionIndex position, bool& used) const;
+    ErrorCode ClearSelection(int32_t dimension);
+    // Without those that only list their members, if wanted.
+    ErrorCode SelectAll(int32_t dimension, bool skipCollections);
+    // Adds or removes the positions between two, both included; behind the last shown one there is nothing to add.
+    ErrorCode SelectRange(int32_t dimension, GZview_PositionIndex from, GZview_PositionIndex to);
+    ErrorCode DeselectRange(int32_t dimension, GZview_PositionIndex one, GZview_PositionIndex other);
+    // Shows all items to select the members of the current group, the first of them current.
+    ErrorCode SelectCurrentGroupMembers();
+    ErrorCode SelectItemByPlainCode(int32_t dimension, const CString& code, bool& exists);
+    ErrorCode SelectPeriodByDate(int32_t dimension, int32_t day, bool& found);
+
+    // ---- Hiding and showing: a selection stays on its items, without those that are hidden ----
+
+    ErrorCode ShowAllItems(int32_t dimension);
+    ErrorCode HideAllItems(int32_t dimension);
+    // Shows what is hidden and hides the rest; 2 when nothing is hidden.
+    ErrorCode InvertHidden(int32_t dimension);
+    // In each dimension that has a selection.
+    ErrorCode ShowOnlySelected();
+    ErrorCode HideSelectedItems();
+    ErrorCode ShowOnlyItems(int32_t dimension, std::span<const int32_t> items);
+    ErrorCode ShowItemByPlainCode(int32_t dimension, const CString& code, bool& exists);
+    // 5607 when there is no such item; 7011 for a period of another length than the view's.
+    ErrorCode ShowItemByCode(int32_t dimension, const CString& code);
+    ErrorCode IsItemCodeShown(int32_t dimension, const CString& code, bool& shown) const;
+    ErrorCode ShowPeriodByDate(int32_t dimension, int32_t day, bool& found);
+
+    // ---- Adding, deleting and ordering items ----
+
+    // Behind the last shown one. The new item is current.
+    ErrorCode AddItem(int32_t dimension, const CString& code, int32_t& item);
+    // Beside the current one. 5000 for a code that is taken.
+    ErrorCode AddItemAtCurrent(int32_t dimension, const CString& code, bool before);
+    // The periods that the time series lacks between two days; 7008 when it has them all.
+    ErrorCode InsertItem(int32_t firstDay, int32_t lastDay);
+    ErrorCode AddTotalItem(int32_t dimension);
+    ErrorCode DeleteItem(int32_t dimension, GZview_PositionIndex position);
+    ErrorCode DeleteSelectedItems(int32_t dimension);
+    // The current dimension by one of its fields, or by the cells at the current positions of the others. The current
+    // item stays current.
+    ErrorCode SortItemsByField(int32_t field, bool descending, bool numericText);
+    ErrorCode OrderCurrentDimensionByCellValues(bool descending);
+    // Keeps the display order in the table.
+    ErrorCode StoreItemOrder(int32_t dimension);
+
+    // ---- Texts of items ----
+
+    // The code, or the label of a period.
+    ErrorCode GetItemCode(int32_t dimension, GZview_PositionIndex position, CString& code) const;
+    ErrorCode GetItemCodeAtRow(int32_t dimension, int32_t usedPosition, CString& code) const;
+    ErrorCode FindItemByCode(int32_t dimension, const CString& code, GZview_PositionIndex& position) const;
+    ErrorCode ItemCodeExists(int32_t dimension, const CString& code, bool& exists) const;
+    // In a listed field.
+    ErrorCode GetItemText(int32_t dimension, int32_t visibleField, GZview_PositionIndex position, CString& text) const;
+    // In the n-th field that passes the filter.
+    ErrorCode GetItemTextAt(int32_t dimension, int32_t n, GZview_PositionIndex position, CString& text,
+                            const GZview_FieldFilter& filter = {}) const;
+    ErrorCode GetItemTextAtEx(int32_t dimension, int32_t n, int32_t usedPosition, CString& text,
+                              const GZview_FieldFilter& filter = {}) const;
+    // In the label field of a language.
+    ErrorCode GetItemLabelInLanguage(int32_t dimension, GZview_PositionIndex position, GLang_ID language,
+                                     CString& text) const;
+    // Everything that headers show of a run of positions, which may repeat. Read it once for a first row or column.
+    ErrorCode ReadHeaders(int32_t dimension, std::span<const GZview_PositionIndex> positions,
+                          std::vector<GZview_Header>& headers) const;
+    ErrorCode SetItemFieldTextAt(int32_t dimension, int32_t n, GZview_PositionIndex position, const CString& text,
+                                 const GZview_FieldFilter& filter = {});
+    // Hands the text of each used position to the callback and stores what it changed, in any order or in display
+    // order. 5012 for changing the label of a period.
+    ErrorCode RewriteItemTexts(int32_t dimension, int32_t visibleField, GZview_TextEditor edit);
+    ErrorCode RewriteItemTextsInOrder(int32_t dimension, int32_t visibleField, GZview_TextEditor edit);
+    // Empties the current field of the current item.
+    ErrorCode ClearCurrentFieldValue();
+
+    // ---- Notes ----
+
+    ErrorCode HasDimensionNote(int32_t dimension, bool& has) const;
+    ErrorCode GetDimensionNote(int32_t dimension, CString& text) const;
+    ErrorCode GetDimensionNoteInLanguage(int32_t dimension, GLang_ID language, CString& text) const;
+    ErrorCode SetDimensionNote(int32_t dimension, const CString& text);
+    ErrorCode HasItemNote(int32_t dimension, GZview_PositionIndex position, bool& has) const;
+    ErrorCode GetItemNote(int32_t dimension, GZview_PositionIndex position, CString& text) const;
+    ErrorCode GetItemNoteInLanguage(int32_t dimension, GLang_ID language, GZview_PositionIndex position,
+                                    CString& text) const;
+    ErrorCode SetItemNote(int32_t dimension, GZview_PositionIndex position, const CString& text);
+
+    // ---- Fields: the view keeps its own handles, which a reload of the dimension replaces ----
+
+    ErrorCode GetFieldCount(int32_t dimension, int32_t& count, const GZview_FieldFilter& filter = {}) const;
+    ErrorCode GetNthField(int32_t dimension, int32_t n, GDimf_Field*& field, const GZview_FieldFilter& filter = {});
+    // The callback may hide and show fields.
+    ErrorCode EnumerateFields(int32_t dimension, GZview_FieldVisitor visit, const GZview_FieldFilter& filter = {});
+    ErrorCode GetVisibleFieldCount(int32_t dimension, int32_t& count) const;
+    // The number of a listed field.
+    ErrorCode GetVisibleField(int32_t dimension, int32_t index, int32_t& field) const;
+    ErrorCode GetFieldAt(int32_t dimension, int32_t index, GDimf_Field*& field);
+    // 7006 when no listed field has the name.
+    ErrorCode FindVisibleField(int32_t dimension, const CString& name, int32_t& index) const;
+    // Null when no field has it.
+    ErrorCode FindFieldByName(int32_t dimension, const CString& name, GDimf_Field*& field);
+    ErrorCode IsCodeField(int32_t dimension, int32_t index, bool& isCode) const;
+    ErrorCode GetCurrentField(int32_t dimension, int32_t& index) const;
+    ErrorCode GetCurrentFieldName(int32_t dimension, CString& name) const;
+    ErrorCode SetCurrentField(int32_t dimension, int32_t index);
+    // Where the listed fields have the one that labels items in the view's language; 0 when they lack it.
+    ErrorCode GetLabelField(int32_t dimension, int32_t& index) const;
+    // The same, but another label field of the language rather than the codes.
+    ErrorCode GetLabelFieldPosition(int32_t dimension, int32_t& index) const;
+    ErrorCode GetLanguageLabelField(int32_t dimension, GLang_ID language, int32_t& field) const;
+    ErrorCode GetLanguageLabelFieldName(int32_t dimension, GLang_ID language, CString& name) const;
+    // The table is not told: 5000 for a field that labels no items or belongs to another language.
+    ErrorCode SetLanguageLabelField(int32_t dimension, GLang_ID language, const CString& name);
+    ErrorCode NextLabelField(int32_t dimension);
+    // Gives another label field to each language whose own is hidden.
+    ErrorCode EnsureVisibleLabelFields(int32_t dimension);
+    ErrorCode IsLabelFieldNameUsed(int32_t dimension, const CString& name, GLang_ID except, bool& used) const;
+    ErrorCode AddField(int32_t dimension, const CString& name, int32_t type, GLang_ID language, bool label, bool marked,
+                       bool& visible);
+    ErrorCode DeleteField(int32_t dimension, int32_t index);
+    ErrorCode ReloadFields(int32_t dimension);
+    // Lists the fields anew; with the second the current and the label field stay, by their names.
+    ErrorCode RefreshFields(int32_t dimension);
+    ErrorCode RefreshLabelField(int32_t dimension);
+
+    // ---- Groups ----
+
+    ErrorCode GetItemKind(int32_t dimension, GZview_PositionIndex position, int32_t& kind) const;
+    ErrorCode GetItemGroupInfo(int32_t dimension, GZview_PositionIndex position, bool& isGroup) const;
+    ErrorCode IsGroupMember(int32_t dimension, GZview_PositionIndex position, bool& isMember) const;
+    ErrorCode IsCurrentItemGroup(bool& isGroup) const;
+    // Groups that are open, one inside the other: at most 10.
+    ErrorCode GetGroupLevel(int32_t dimension, int32_t& level) const;
+    // Shows the members of a group and nothing else, and back.
+    ErrorCode ExpandGroup(int32_t dimension, GZview_PositionIndex position);
+    ErrorCode CollapseGroup(int32_t dimension);
+    // Shows the groups that hold the item, with those beside them. 5608 when there is none.
+    ErrorCode ShowParentGroups(int32_t dimension, GZview_PositionIndex position);
+    ErrorCode LoadItemGroup(int32_t dimension, GZview_PositionIndex position, GGroup_Group& group) const;
+    ErrorCode SaveItemGroup(const GGroup_Group& group);
+    ErrorCode DeleteGroupDefinition(int32_t dimension, GZview_PositionIndex position);
+
+    // ---- Cells ----
+
+    // At the current positions, whatever is selected.
+    ErrorCode GetCurrentCellValue(double& value, uint8_t& code, uint8_t& decimals) const;
+    // Rows and columns are the combinations of the used positions or, with selections ignored, of the shown ones.
+    // Nothing is read, and the count is 0, for a rectangle without cells.
+    ErrorCode ReadCellRectangle(const GZview_Rectangle& rectangle, bool ignoreSelections, GZview_Cells& cells) const;
+    ErrorCode GetCellValues(const GZview_Rectangle& rectangle, bool ignoreSelections, GZview_Cells& cells,
+                            GPtr_SmartPointer<GFocal_CellFootnoteLists>& footnotes) const;
+    // The whole grid.
+    ErrorCode ReadCellMatrix(bool ignoreSelections, GZview_Cells& cells) const;
+    // What the grid window shows. A dimension that shows nothing leaves the cells missing and the count 0.
+    ErrorCode ReadVisibleCells(GZview_Cells& cells, GPtr_SmartPointer<GFocal_CellFootnoteLists>& footnotes) const;
+    // The cross product of positions of each dimension, the last dimension fastest: see GFocal_GetCellGrid for how
+    // many cells that may be.
+    ErrorCode ReadCellBlock(std::span<const std::vector<GZview_PositionIndex>> positions, GZview_Cells& cells,
+                            GFocal_CellFootnotes* footnotes = nullptr) const;
+    // Rows and columns counted from the first shown ones.
+    ErrorCode GetWindowCellMissingValue(int32_t row, int32_t column, bool ignoreSelections, bool& missing,
+                                        GFocal_Definition& definition) const;
+    ErrorCode GetWindowCellFootnotes(int32_t row, int32_t column, bool ignoreSelections, bool& has,
+                                     GFocal_DefinitionCollector& footnotes) const;
+    // One position for each dimension. While a time series is converted its cells have no footnotes and cannot be
+    // written: 5012.
+    ErrorCode GetCellFootnotes(std::span<const GZview_PositionIndex> positions, bool& has,
+                               GFocal_DefinitionCollector& footnotes) const;
+    ErrorCode SetCellFootnotes(std::span<const GZview_PositionIndex> positions, const GFocal_DefinitionList& footnotes);
+    ErrorCode ClearCellFootnotes(std::span<const GZview_PositionIndex> positions);
+    ErrorCode SetCellValueAtPositions(double value, uint8_t code, std::span<const GZview_PositionIndex> positions);
+    ErrorCode SetCurrentCellMissing();
+    ErrorCode GetFootnoteTable(GPtr_SmartPointer<GFocal_FootnoteSet>& set) const;
+    ErrorCode GetMissingValueTable(GPtr_SmartPointer<GFocal_MissingValueSet>& set) const;
+
+    // ---- Decimals: one number for the table, or for each item of one dimension ----
+
+    int32_t GetDecimals() const { return m_decimals; }
+    // Those of each item by its number; null without such a dimension.
+    const std::vector<uint8_t>* GetDecimalsDimension(int32_t& dimension) const;
+    ErrorCode SetDecimals(int32_t dimension, int32_t decimals, bool usedItemsOnly);
+
+    // ---- Time series: 5000 without one ----
+
+    ErrorCode HasTimeDimension(bool& has) const;
+    ErrorCode GetFirstDate(int32_t& day) const;
+    ErrorCode GetLastDate(int32_t& day) const;
+    ErrorCode GetTimeSeriesMode(GTscalc_Mode_ID& mode) const;
+    ErrorCode GetTimeSeriesCalcType(GTscalc_CalcType_ID& type) const;
+    ErrorCode GetTimeSeriesPeriodicity(int32_t& periodicity) const;
+    ErrorCode GetTimeSeriesPeriods(int32_t& periods) const;
+    // The month in which a year starts.
+    int32_t GetTimeSeriesValue() const { return m_timeSeries.GetFiscalMonth(); }
+    ErrorCode SetTimeSeriesMode(GTscalc_Mode_ID mode);
+    ErrorCode SetTimeSeriesCalcType(GTscalc_CalcType_ID type);
+    // 5000 for shorter periods than the table has.
+    ErrorCode SetTimeSeriesTargetPeriodicity(int32_t periodicity);
+    ErrorCode SetTimeSeriesPeriods(int32_t periods);
+    ErrorCode SetTimeSeriesValue(int32_t month);
+    ErrorCode IsPeriodicityChanged(bool& changed) const;
+    // Shown at another periodicity: the items are then periods of the view, unknown to engine calls without settings.
+    bool IsConverting() const;
+    // What the engine's reads take.
+    const GTscalc_Settings& GetTimeSeriesSettings() const { return m_timeSeries; }
+
+private:
+    CWnd* m_window = nullptr;
+    GFocal_Handle m_table = GFOCAL_NO_TABLE;
+    GZview_Layout m_layout;
+    std::unique_ptr<GZview_BuildDefinition> m_definition;
+    GLang_ID m_language = GLANG_NEUTRAL;
+    int32_t m_languageCount = 0;
+    int32_t m_currentDimension = -1;
+    GZview_Position m_currentPlace = GZview_Position::Row;
+    int32_t m_currentIndex = 0;
+    bool m_temporaryTable = false;
+    bool m_hasMaps = false;
+    int32_t m_rowLabelWidth = 100;
+    int32_t m_decimals = 0;
+    int32_t m_decimalsDimension = -1;
+    std::vector<uint8_t> m_itemDecimals; // by item number
+    int32_t m_periodicity = 0;           // of the table
+    GTscalc_Settings m_timeSeries;
+};
