@@ -149,7 +149,7 @@ struct PFocal_Annotations
 
 // From the first missing value that is defined or set, the table keeps them.
 void PFocal_KeepMissingValues(PFocal_Table& table);
-// With what still waits in the buffer. 5000 for a cell that the table does not have.
+// 5000 for a cell that the table does not have.
 ErrorCode PFocal_LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block);
 ErrorCode PFocal_GetCellFootnotes(PFocal_Table& table, uint32_t cell, std::vector<uint8_t>& numbers);
 // 5676 for more than eight.

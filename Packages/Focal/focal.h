@@ -4,6 +4,7 @@
 
 #include "Packages/Focal/annotations.h"
 #include "Packages/Focal/cells.h"
+#include "Packages/Focal/groupplan.h"
 #include "Packages/Focal/maps.h"
 #include "Packages/Focal/structure.h"
 #include "Packages/Focal/table.h"

@@ -403,9 +403,6 @@ inline GFocal_LockMode PFocal_WalkMode(GFocal_Handle handle)
     return (handle & GFOCAL_READ_ONLY_BIT) != 0 ? GFocal_LockMode::Read : GFocal_LockMode::Owned;
 }
 
-// The table of an earlier opening, for objects that outlive calls: 5589 when it was closed meanwhile.
-ErrorCode PFocal_FindOpening(int32_t slot, uint32_t serial, PFocal_Table*& table);
-
 // ---- focalu: what works on a table ----
 
 // 5615 for a field of the engine's own.

@@ -27,6 +27,7 @@ ErrorCode PFocal_SetCellFootnotes(PFocal_Table& table, uint32_t cell, std::span<
     constexpr auto most = static_cast<int32_t>(GFocal_CellFootnotes::MostNumbers);
     if (numbers.size() > GFocal_CellFootnotes::MostNumbers)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_FOOTNOTES, 5676, most));
+    GLOG_TRY(PFocal_FlushCellBuffer(table));
     PFocal_DataComponent block;
     GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
     GLOG_TRY(block.SetCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers));

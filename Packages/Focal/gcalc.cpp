@@ -174,59 +174,20 @@ ErrorCode ReadDefinition(PFocal_Table& table, int32_t dimension, const PFocal_Gr
     return 0;
 }
 
-// Appends the defined items so that members come first. 5625 when a definition leads back to itself.
-ErrorCode OrderDefinitions(Items& items, const std::vector<int32_t>& defined)
-{
-    enum State : uint8_t
-    {
-        New,
-        Open,
-        Done
-    };
-    struct Step
-    {
-        int32_t item;
-        size_t next; // member to look at
-    };
-    std::vector<uint8_t> states(items.defined.size(), New);
-    std::vector<Step> open;
-    for (const int32_t first : defined) {
-        if (states[static_cast<size_t>(first)] == New) open.push_back({first, 0});
-        while (!open.empty()) {
-            const int32_t item = open.back().item;
-            states[static_cast<size_t>(item)] = Open;
-            const auto& members = items.defined[static_cast<size_t>(item)]->members;
-            if (open.back().next == members.size()) {
-                states[static_cast<size_t>(item)] = Done;
-                items.order.push_back(item);
-                open.pop_back();
-                continue;
-            }
-            const int32_t member = members[open.back().next++];
-            if (!items.defined[static_cast<size_t>(member)]) continue;
-            if (states[static_cast<size_t>(member)] == Open) return GLOG_FAIL(5625);
-            if (states[static_cast<size_t>(member)] == New) open.push_back({member, 0});
-        }
-    }
-    return 0;
-}
-
 ErrorCode ReadItems(PFocal_Table& table, int32_t number, Items& items)
 {
     const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
     items.defined.assign(static_cast<size_t>(std::max(dimension.Slots(), 1)), nullptr);
-    std::vector<int32_t> defined;
     for (const auto& [item, group] : dimension.groups) {
         if ((group.kind != 1 && group.kind != 2) || !dimension.HasItem(item)) continue;
         Definition& definition = items.storage.emplace_back();
         GLOG_TRY(ReadDefinition(table, number, group, definition));
         items.defined[static_cast<size_t>(item)] = &definition;
-        defined.push_back(item);
     }
     for (int32_t slot = 0; slot < dimension.Slots(); ++slot)
         if (dimension.HasItem(slot) && !items.defined[static_cast<size_t>(slot)]) items.order.push_back(slot);
     items.plain = items.order.size();
-    return OrderDefinitions(items, defined);
+    return PFocal_OrderDefinitions(dimension, items.order);
 }
 
 // Calculates a table row by row; a row has one item of each dimension before the last. Rows and the items in them are

@@ -92,14 +92,6 @@ PFocal_Table* PFocal_HandleTable::FindByPath(std::string_view path) const
     return nullptr;
 }
 
-ErrorCode PFocal_FindOpening(int32_t slot, uint32_t serial, PFocal_Table*& table)
-{
-    GLOG_TRY(PFocal_TheEngine().tables.Lookup(slot, table));
-    if (table->serial == serial) return 0;
-    table = nullptr;
-    return GLOG_FAIL(5589);
-}
-
 // ---- Locks ----
 
 ErrorCode PFocal_TableAccess::Enter(GFocal_Handle handle, GFocal_LockMode mode)

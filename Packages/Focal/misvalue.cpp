@@ -208,7 +208,6 @@ void PFocal_KeepMissingValues(PFocal_Table& table)
 ErrorCode PFocal_LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block)
 {
     if (cell >> PFOCAL_BLOCK_BITS >= PFocal_CellBlockCount(table)) return GLOG_FAIL(5000);
-    GLOG_TRY(PFocal_FlushCellBuffer(table));
     return block.Load(table, cell >> PFOCAL_BLOCK_BITS);
 }
 

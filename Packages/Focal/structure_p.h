@@ -141,6 +141,8 @@ GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension);
 ErrorCode PFocal_CheckGroups(PFocal_Table& table, int32_t dimension);
 // Takes a definition away, but leaves the flags of the items to the caller.
 ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item);
+// Adds the groups and computed items, members before what is made of them. 5625 when one leads back to itself.
+ErrorCode PFocal_OrderDefinitions(const PFocal_Dimension& dimension, std::vector<int32_t>& order);
 // Takes the flags of members and definitions anew from the definitions.
 void PFocal_MarkGroups(PFocal_Dimension& dimension);
 

@@ -1,0 +1,143 @@
+#include "Packages/Focal/groupplan.h"
+#include "Packages/Focal/structure_p.h"
+
+#include <algorithm>
+
+namespace {
+
+// Goes through the members of every definition before the definition itself.
+class DefinitionOrder
+{
+public:
+    DefinitionOrder(const PFocal_Dimension& dimension, std::vector<int32_t>& order)
+        : m_dimension(dimension), m_order(order), m_states(static_cast<size_t>(dimension.Slots()), New)
+    {
+    }
+
+    ErrorCode Take(int32_t first)
+    {
+        GLOG_TRY(Open(first));
+        while (!m_open.empty()) {
+            Step& step = m_open.back();
+            if (step.next < step.members->size()) {
+                GLOG_TRY(Open((*step.members)[step.next++]));
+                continue;
+            }
+            State(step.item) = Done;
+            m_order.push_back(step.item);
+            m_open.pop_back();
+        }
+        return 0;
+    }
+
+private:
+    enum : uint8_t
+    {
+        New,
+        Opened,
+        Done
+    };
+    struct Step
+    {
+        int32_t item;
+        const std::vector<int32_t>* members;
+        size_t next = 0; // the member to look at
+    };
+
+    uint8_t& State(int32_t item) { return m_states[static_cast<size_t>(item)]; }
+
+    ErrorCode Open(int32_t item)
+    {
+        const auto group = m_dimension.groups.find(item);
+        if (group == m_dimension.groups.end() || !m_dimension.HasItem(item) || State(item) == Done) return 0;
+        if (group->second.kind != GFOCAL_GROUP && group->second.kind != GFOCAL_FORMULA) return 0;
+        if (State(item) == Opened) return GLOG_FAIL(5625);
+        State(item) = Opened;
+        m_open.push_back({item, &group->second.members});
+        return 0;
+    }
+
+    const PFocal_Dimension& m_dimension;
+    std::vector<int32_t>& m_order;
+    std::vector<uint8_t> m_states;
+    std::vector<Step> m_open;
+};
+
+// Adds a run of cells to another one.
+void Aggregate(GFocal_Aggregation mode, size_t count, const double* values, const uint8_t* codes, double* totals,
+               uint8_t* totalCodes)
+{
+    for (size_t i = 0; i < count; ++i) {
+        if (codes[i] != 0) continue;
+        if (totalCodes[i] != 0)
+            totals[i] = values[i];
+        else if (mode == GFocal_Aggregation::Sum)
+            totals[i] += values[i];
+        else
+            totals[i] =
+                mode == GFocal_Aggregation::Minimum ? std::min(totals[i], values[i]) : std::max(totals[i], values[i]);
+        totalCodes[i] = 0;
+    }
+}
+
+} // namespace
+
+ErrorCode PFocal_OrderDefinitions(const PFocal_Dimension& dimension, std::vector<int32_t>& order)
+{
+    DefinitionOrder all(dimension, order);
+    for (const auto& [item, group] : dimension.groups)
+        GLOG_TRY(all.Take(item));
+    return 0;
+}
+
+ErrorCode GFocal_PrepareGroupPlan(GFocal_Handle handle, uint32_t dimensionMask, GFocal_GroupPlan& plan)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        plan.dimensions.assign(table.dimensions.size(), {});
+        for (int32_t number = 0; number < table.DimensionCount(); ++number) {
+            const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
+            GFocal_GroupPlan::Dimension& planned = plan.dimensions[static_cast<size_t>(number)];
+            const bool isChosen = (dimensionMask >> (table.DimensionCount() - 1 - number) & 1) != 0;
+            if (!isChosen && dimension.type != GFOCAL_TIME_SERIES_DIMENSION) continue;
+            planned.positions = static_cast<size_t>(dimension.Slots());
+            GLOG_TRY(PFocal_CheckGroups(table, number));
+            std::vector<int32_t> order;
+            GLOG_TRY(PFocal_OrderDefinitions(dimension, order));
+            for (const int32_t item : order)
+                planned.groups.push_back({item, dimension.groups.at(item).members});
+        }
+        return 0;
+    });
+}
+
+ErrorCode GFocal_SumGroupCells(const GFocal_GroupPlan& plan, GFocal_Aggregation mode, std::span<double> values,
+                               std::span<uint8_t> codes)
+{
+    size_t cells = 1;
+    for (const GFocal_GroupPlan::Dimension& dimension : plan.dimensions)
+        cells *= dimension.positions;
+    if (values.size() < cells || codes.size() < cells) return GLOG_FAIL(5000);
+
+    // Cells with the same position in a dimension lie in runs. The last dimension comes first: the groups of the others
+    // then take over its totals.
+    size_t run = 1;
+    for (size_t d = plan.dimensions.size(); d-- != 0;) {
+        const GFocal_GroupPlan::Dimension& dimension = plan.dimensions[d];
+        const size_t all = run * dimension.positions;
+        for (size_t start = 0; start < cells; start += all)
+            for (const GFocal_GroupPlan::Group& group : dimension.groups) {
+                const size_t total = start + static_cast<size_t>(group.item) * run;
+                const uint8_t before = codes[total];
+                std::fill_n(values.begin() + total, run, 0.0);
+                std::fill_n(codes.begin() + total, run, uint8_t{1});
+                for (const int32_t member : group.members) {
+                    const size_t from = start + static_cast<size_t>(member) * run;
+                    Aggregate(mode, run, &values[from], &codes[from], &values[total], &codes[total]);
+                }
+                // In the last dimension a cell whose members are all missing keeps its code.
+                if (d + 1 == plan.dimensions.size() && codes[total] != 0) codes[total] = before;
+            }
+        run = all;
+    }
+    return 0;
+}
