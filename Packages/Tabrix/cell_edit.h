@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Packages/Zview/zview.h"
+#include "Platform/Window/dialog.h"
+
+class GTableView;
+
+// The small edit box that table windows lay over a cell to change it in place. Its owner says what becomes of the text.
+class GCellEdit : public CEdit
+{
+public:
+    // With arrowsStay the Left and Right keys move the caret; else they end editing, as Up and Down do.
+    ErrorCode Create(CWnd& parent, const CString& text, int32_t limit, const CRect& rect, const CFont& font,
+                     bool selectAll, bool visible, bool arrowsStay);
+    bool IsEditing() const { return IsWindow() && !m_closing; }
+    // Hands the text to Commit, then takes the box away, whatever comes of it.
+    ErrorCode Finish(bool cancel, bool move, UINT key);
+    ErrorCode Close(bool cancel) { return Finish(cancel, false, 0); }
+
+    const CMessageMap& Messages() const override;
+
+protected:
+    // Called once for each edit. With move, a key has ended it, which also moves the current cell.
+    virtual ErrorCode Commit(const CString& text, bool cancel, bool move, UINT key) = 0;
+    void OnKeyDown(UINT key, UINT repeat, UINT flags);
+
+private:
+    bool m_arrowsStay = false;
+    bool m_closing = false;
+    bool m_finishing = false;
+};
+
+// Edits a data cell of the grid.
+class GTableCellEdit : public GCellEdit
+{
+public:
+    // The positions name the cell, one for each dimension.
+    ErrorCode Begin(GTableView& view, const CString& text, std::span<const GZview_PositionIndex> positions,
+                    const CRect& rect, bool selectAll, bool visible, bool arrowsStay);
+    const std::vector<GZview_PositionIndex>& GetPositions() const { return m_positions; }
+
+protected:
+    ErrorCode Commit(const CString& text, bool cancel, bool move, UINT key) override;
+
+private:
+    GTableView* m_view = nullptr; // null while nothing is edited
+    std::vector<GZview_PositionIndex> m_positions;
+    CString m_unchanged; // the text that the cell gave; empty for one that was typed
+};

@@ -1,0 +1,189 @@
+#pragma once
+
+#include "Packages/Drgobj/drgobj.h"
+#include "Packages/Tabrix/base_view.h"
+#include "Packages/Tabrix/cell_edit.h"
+#include "Packages/Tabrix/grid_geometry.h"
+#include "Packages/Tabrix/header_label.h"
+
+#include <map>
+
+// The grid of an open table: the first window of its document, whose view of the table it attaches. When it goes, the
+// document's other windows go with it and the table is closed.
+class GTableView : public GTabrixView
+{
+public:
+    GTableView();
+    ~GTableView() override;
+
+    GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Grid; }
+    ErrorCode IsNameUsed(const CString& name, bool& used, bool& usedByDerived) override;
+    void HideScrollBars();
+
+    // ---- Where things are
+    GGridGeometry GetGeometry() const;
+    struct Hit : GGridHit
+    {
+        int32_t dimension = -1;
+        GZview_PositionIndex position; // of a label; -1 on the name of a dimension
+    };
+    Hit HitTest(CPoint point) const;
+    GGridHit HitTestHeaders(CPoint point, int32_t margin) const { return GetGeometry().HitTest(point, margin); }
+    // Empty while the current cell is out of sight.
+    CRect GetCurrentCellRect() const;
+    bool IsOverDataCell(CPoint point) const;
+
+    // ---- The current cell and the selection
+    // After the arrangement of the table has changed.
+    void UpdateGridMetrics();
+    // A cell outside the grid changes nothing.
+    ErrorCode MoveCurrentCell(int32_t row, int32_t column, bool scrollIntoView);
+    ErrorCode ClearAllSelections();
+    // Counted from the first visible row and column; -1 asks for the other alone.
+    bool IsCellSelected(int32_t row, int32_t column) const;
+    // What stands in the headers is read again at the next paint.
+    void ForgetHeaders();
+
+    // ---- Editing
+    // An empty text stands for what the cell shows.
+    ErrorCode BeginCellEdit(const CString& text, bool arrowsStay);
+    // Takes a number or the label of a missing value; anything else is not stored.
+    ErrorCode StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored);
+
+    void OnInitialUpdate() override;
+    void OnActivateView(bool activate, CView* activated, CView* deactivated) override;
+    void OnUpdate(CView* sender, LPARAM hint, CCmdTarget* object) override;
+    const CMessageMap& Messages() const override;
+
+protected:
+    void PreCreateWindow(CREATESTRUCT& create) override;
+    void OnDraw(CDC& dc) override;
+
+private:
+    // ---- Painting (paint.cpp)
+    struct CellLook;
+    ErrorCode PaintTable(CDC& dc);
+    void PaintLayerBar(CDC& dc, const GGridGeometry& geometry);
+    void PaintLayerBox(CDC& dc, const CRect& rect, const GHeaderLabel& label, bool isCurrent);
+    ErrorCode PaintCells(CDC& dc, const GGridGeometry& geometry);
+    void PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column);
+    void PaintGridLines(CDC& dc, const GGridGeometry& geometry);
+    void PaintColumnHeaders(CDC& dc, const GGridGeometry& geometry);
+    void PaintRowHeaders(CDC& dc, const GGridGeometry& geometry);
+    void PaintBorders(CDC& dc, const GGridGeometry& geometry);
+    void DrawCurrentCellFrame(CDC& dc, const GGridGeometry& geometry);
+    void CountSelections();
+    ErrorCode ReadHeaders();
+    void FitLayerBoxes(CDC& dc);
+    void UpdateScrollBars();
+    bool IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const;
+
+    // ---- Scrolling (scroll.cpp)
+    void OnVScroll(UINT code, UINT position, CScrollBar* bar);
+    void OnHScroll(UINT code, UINT position, CScrollBar* bar);
+    bool OnMouseWheel(UINT keys, int delta, CPoint screenPoint);
+    void OnSize(UINT kind, int cx, int cy);
+    ErrorCode AutoScroll();
+    ErrorCode FitLabelWidths();
+
+    // ---- Keys (keys.cpp)
+    void OnKeyDown(UINT key, UINT repeat, UINT flags);
+    void OnChar(UINT character, UINT repeat, UINT flags);
+    ErrorCode ClearCurrentCell();
+    ErrorCode GetSpecialCellText(CString& text) const;
+    ErrorCode SyncCellEditor();
+
+    // ---- Mouse (mouse.cpp)
+    void OnLButtonDown(UINT keys, CPoint point);
+    void OnLButtonUp(UINT keys, CPoint point);
+    void OnMouseMove(UINT keys, CPoint point);
+    ErrorCode ButtonDown(UINT keys, CPoint point);
+    ErrorCode ButtonUp(UINT keys, CPoint point);
+    ErrorCode EndMouseMode(UINT keys, CPoint point);
+    ErrorCode SelectAt(UINT keys, CPoint point);
+    ErrorCode TrackMouse(UINT keys, CPoint point);
+    void TrackHover(UINT keys, CPoint point);
+    void RefreshPointer();
+    ErrorCode ClickHeaderMarks(UINT keys, CPoint point);
+    GHeaderLabel GetLabelAt(const Hit& hit, CDC& dc) const;
+
+    // Selecting a range of labels
+    ErrorCode BeginItemDrag(bool shift, GGridHit::Area area);
+    ErrorCode TrackItemDrag(CPoint point);
+    ErrorCode ApplyItemDrag(bool shift);
+    ErrorCode EndItemDrag(CPoint point);
+    void StartAutoScroll();
+    void StopAutoScroll();
+
+    // ---- Widths (resize.cpp)
+    bool BeginRowLabelResize(CPoint point);
+    bool BeginLayerButtonResize(CPoint point);
+    bool BeginColumnWidthResize(CPoint point);
+    void TrackRowLabelResize(int32_t x);
+    void TrackLayerButtonResize(int32_t x);
+    void TrackColumnWidthResize(int32_t x);
+    void EndResize(uint16_t mode, int32_t x);
+    bool IsOverDivider(CPoint point) const;
+
+    // ---- Moving dimensions (drag.cpp)
+    LRESULT OnDragMouseMove(WPARAM, LPARAM object);
+    LRESULT OnDragButtonUp(WPARAM, LPARAM object);
+    LRESULT OnDragNonClient(WPARAM, LPARAM object);
+    ErrorCode BeginDimensionDrag(int32_t dimension);
+    void TrackDimensionDrag(CPoint point);
+    void TrackItemsAsDimension(CPoint point);
+    ErrorCode DropDimension(CPoint point);
+    void GetDimensionDropRules(GGridHit::Area area, int32_t slot, bool& insertOk, bool& replaceOk) const;
+    void DrawDropFeedback(const GGridHit& target, bool insertOk, bool replaceOk);
+    void EraseDropFeedback();
+
+    void OnTimer(UINT id);
+    void OnSetFocus(CWnd* lost);
+    void OnKillFocus(CWnd* next);
+    void OnDestroy();
+
+    GZview_Layout& Layout() const { return GetModel()->GetLayout(); }
+
+    // Positions of the current dimension that are being selected, or taken out, by dragging over its labels. A combined
+    // index counts the positions of all dimensions of the place up to the current one.
+    struct ItemDrag
+    {
+        bool select = true;
+        GZview_Position place = GZview_Position::Row;
+        int32_t slot = 0;
+        int32_t step = 1; // grid rows or columns that one position spans
+        int32_t anchor = 0;
+        int32_t current = 0;
+        int32_t lower = 0; // the block of the current dimension that holds the anchor
+        int32_t upper = 0;
+        bool backwards = false; // the pointer lies before the visible grid
+        bool inStrip = true;    // the pointer is on the labels, or on their way past the window
+    };
+
+    GTableCellEdit m_CellEdit;
+    GDrgobj_Object m_DimensionDragObject;
+    GDrgobj_Object m_ItemDragObject;
+    bool m_bFitFrameOnDraw = false;
+    bool m_bOpenFailed = false; // the window closes when it becomes active
+    GGridHit::Area m_nPressArea = GGridHit::Nothing;
+    GDrgobj_Cursor m_nDragCursor = GDrgobj_Cursor::Prohibit;
+    std::unique_ptr<ItemDrag> m_pDragState;
+    int32_t m_nDragFrom = 0, m_nDragTo = 0; // positions that the drag covers
+    GGridHit m_drop;                        // where a drop is being shown
+    int32_t m_nTrackSlot = 0;               // whose width is changed
+
+    // What was read for the last paint.
+    struct HeaderRun // the labels of one level of the headers
+    {
+        int32_t dimension = -1;
+        int32_t first = -1, last = -1; // of the grid's rows or columns
+        std::vector<GZview_Header> headers;
+    };
+    std::vector<HeaderRun> m_rowHeaders, m_columnHeaders;
+    std::vector<GDimensionHeader> m_dimensionHeaders;
+    std::vector<GZview_Header> m_layerHeaders;
+    GZview_Cells m_cells;
+    GPtr_SmartPointer<GFocal_CellFootnoteLists> m_footnotes;
+    std::vector<int32_t> m_rowHits, m_columnHits; // dimensions whose selection holds the row or column
+    int32_t m_selecting = 0;                      // dimensions with a selection that counts
+};
