@@ -1,0 +1,294 @@
+// Builds the sample tables: make_samples TABLE DEFINITION RECORDS. README.md beside this file tells what stands in
+// them.
+
+#include "Packages/Focal/focal.h"
+#include "Packages/Jdate/jdate.h"
+#include "Packages/Langm/langm.h"
+
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+#include <stdexcept>
+
+namespace {
+
+using Texts = std::vector<CString>;
+
+constexpr GLang_ID LANGUAGES[] = {GLANG_ENGLISH, GLANG_FRENCH};
+
+void Must(ErrorCode code, const CString& what)
+{
+    if (code) throw std::runtime_error(CString::Formatted("%s: error %u", what, code).Bytes());
+}
+
+Texts Split(const std::string& line, char separator)
+{
+    Texts parts;
+    size_t start = 0;
+    for (size_t end; start <= line.size(); start = end + 1) {
+        end = std::min(line.find(separator, start), line.size());
+        CString part = CString::FromUtf8(line.substr(start, end - start));
+        if (part.Trim().IsEmpty() && separator == ' ') continue;
+        parts.push_back(part);
+    }
+    return parts;
+}
+
+struct Dimension
+{
+    CString name; // in English, as the records have it
+    bool months = false;
+    int32_t labels[2] = {0, 0}; // the field of each language
+    std::map<CString, int32_t> items;
+    std::vector<std::pair<int32_t, Texts>> groups; // members by code, for when all items exist
+};
+
+class Builder
+{
+public:
+    explicit Builder(const std::string& path) { Must(GFocal_CreateTable(path, m_table), CString(path)); }
+
+    void Define(const std::string& path)
+    {
+        for (const GLang_ID language : LANGUAGES)
+            Must(GFocal_AddLanguage(m_table, language), "language");
+        std::ifstream file(path);
+        for (std::string line; std::getline(file, line);)
+            if (!line.empty()) Must(DefineLine(Split(line, '|')), CString::FromUtf8(line));
+    }
+
+    // Every record is a cell; cells without one are missing.
+    void Fill(const std::string& path)
+    {
+        std::ifstream file(path);
+        std::string line;
+        std::getline(file, line);
+        std::vector<int32_t> order;
+        const Texts names = Split(line, ',');
+        for (size_t i = 0; i + 1 < names.size(); ++i)
+            order.push_back(Find(names[i]));
+        std::vector<Texts> records;
+        while (std::getline(file, line))
+            records.push_back(Split(line, ','));
+        for (size_t i = 0; i < order.size(); ++i)
+            if (m_dimensions[static_cast<size_t>(order[i])].months) AddMonths(order[i], records, i);
+
+        Must(ForEachCell([&](std::span<const int32_t> items) {
+                 return GFocal_PutCell(m_table, items, 0, m_missing, GFOCAL_REPLACE);
+             }),
+             "cells");
+        std::vector<int32_t> items(m_dimensions.size());
+        for (const Texts& record : records) {
+            for (size_t i = 0; i < order.size(); ++i)
+                items[static_cast<size_t>(order[i])] = m_dimensions[static_cast<size_t>(order[i])].items.at(record[i]);
+            Must(GFocal_PutCell(m_table, items, std::stod(record.back().Bytes()), 0, GFOCAL_REPLACE), "record");
+        }
+        Must(GFocal_FlushCells(m_table), "cells");
+        Must(GFocal_CalculateGroups(m_table), "groups");
+        for (const auto& [footnote, dimension, codes] : m_marks)
+            Must(Mark(footnote, dimension, codes), "footnotes");
+    }
+
+    void Finish()
+    {
+        Must(GFocal_SetViewLayout(m_table, m_columns, m_rows, m_layers), "layout");
+        Must(GFocal_Close(m_table), "closing");
+    }
+
+private:
+    ErrorCode DefineLine(const Texts& parts)
+    {
+        const CString& word = parts[0];
+        if (word == "title") return EachLanguage(parts, 1, GFocal_SetTitle);
+        if (word == "author") return EachLanguage(parts, 1, GFocal_SetAuthor);
+        if (word == "category") return EachLanguage(parts, 1, GFocal_SetCategory);
+        if (word == "keywords") return EachLanguage(parts, 1, GFocal_SetKeywords);
+        if (word == "note") return EachLanguage(parts, 1, GFocal_SetFileNotes);
+        if (word == "missing") return AddMissing(parts);
+        if (word == "footnote") return AddFootnote(parts);
+        if (word == "dimension" || word == "months") return AddDimension(parts);
+        if (word == "item" || word == "group") return AddItem(parts);
+        if (word == "item-note")
+            return EachLanguage(parts, 1, [&](GFocal_Handle table, int32_t language, const CString& text) {
+                return GFocal_SetItemNote(table, Last(), language, m_lastItem, text);
+            });
+        if (word == "mark") {
+            m_marks.push_back({std::atoi(parts[1].c_str()), Find(parts[2]), Split(parts[3].ToUtf8(), ' ')});
+            return 0;
+        }
+        throw std::runtime_error("unknown word");
+    }
+
+    template <class Set>
+    ErrorCode EachLanguage(const Texts& parts, size_t first, Set&& set)
+    {
+        for (size_t i = 0; i < std::size(LANGUAGES); ++i)
+            GLOG_TRY(set(m_table, LANGUAGES[i], parts[first + i]));
+        return 0;
+    }
+
+    ErrorCode AddMissing(const Texts& parts)
+    {
+        GLOG_TRY(GFocal_SetMissingValueMode(m_table, true, false));
+        GLOG_TRY(GFocal_AddMissingValue(m_table, parts[1], parts[2], m_missing));
+        return GFocal_SetMissingValueText(m_table, m_missing, GLANG_FRENCH, parts[1], parts[3]);
+    }
+
+    ErrorCode AddFootnote(const Texts& parts)
+    {
+        uint8_t number = 0;
+        GLOG_TRY(GFocal_AddFootnote(m_table, parts[1], parts[2], number));
+        m_footnotes[std::atoi(parts[1].c_str())] = number;
+        return GFocal_SetFootnoteText(m_table, number, GLANG_FRENCH, parts[1], parts[3]);
+    }
+
+    ErrorCode AddDimension(const Texts& parts)
+    {
+        const int32_t dimension = static_cast<int32_t>(m_dimensions.size());
+        m_dimensions.push_back({parts[1], parts[0] == "months", {0, 0}, {}, {}});
+        (parts[5] == "columns" ? m_columns : parts[5] == "rows" ? m_rows : m_layers).push_back(dimension);
+        GLOG_TRY(GFocal_AddDimension(m_table, parts[1], dimension));
+        for (size_t i = 0; i < std::size(LANGUAGES); ++i) {
+            GLOG_TRY(GFocal_SetDimensionName(m_table, dimension, LANGUAGES[i], parts[1 + i]));
+            GLOG_TRY(GFocal_SetDimensionDescription(m_table, dimension, LANGUAGES[i], parts[3 + i]));
+        }
+        if (m_dimensions.back().months) return 0;
+        static const char* const FIELDS[] = {"Label", "Libell\xE9"};
+        for (size_t i = 0; i < std::size(LANGUAGES); ++i) {
+            int32_t& field = m_dimensions.back().labels[i];
+            GLOG_TRY(GFocal_AddField(m_table, dimension, FIELDS[i], 1, field));
+            GLOG_TRY(GFocal_SetFieldLanguage(m_table, dimension, field, LANGUAGES[i]));
+            GLOG_TRY(GFocal_SetLabelField(m_table, dimension, LANGUAGES[i], field));
+        }
+        return 0;
+    }
+
+    ErrorCode AddItem(const Texts& parts)
+    {
+        Dimension& dimension = m_dimensions.back();
+        GLOG_TRY(GFocal_AddItem(m_table, Last(), parts[1], m_lastItem));
+        dimension.items[parts[1]] = m_lastItem;
+        for (size_t i = 0; i < std::size(LANGUAGES); ++i)
+            GLOG_TRY(GFocal_SetItemFieldText(m_table, Last(), dimension.labels[i], m_lastItem, parts[2 + i]));
+        if (parts[0] == "group") dimension.groups.emplace_back(m_lastItem, Split(parts[4].ToUtf8(), ' '));
+        return 0;
+    }
+
+    // The periods that the records name, as "2000-01".
+    void AddMonths(int32_t index, const std::vector<Texts>& records, size_t column)
+    {
+        Dimension& dimension = m_dimensions[static_cast<size_t>(index)];
+        std::set<CString> months;
+        for (const Texts& record : records)
+            months.insert(record[column]);
+        for (const CString& month : months) {
+            int32_t day = 0;
+            CString label;
+            Must(GJdate_ToDayNumber(day, std::atoi(month.c_str()), std::atoi(month.c_str() + 5), 1), month);
+            Must(GJdate_FormatPeriod(day, 12, 1, GLANG_ENGLISH, label), month);
+            Must(GFocal_AddItem(m_table, index, label, dimension.items[month]), label);
+        }
+        Must(GFocal_SetDimensionType(m_table, index, GFOCAL_TIME_SERIES_DIMENSION, 12), "months");
+        for (auto& [month, item] : dimension.items) {
+            int32_t day = 0;
+            Must(GJdate_ToDayNumber(day, std::atoi(month.c_str()), std::atoi(month.c_str() + 5), 1), month);
+            Must(GFocal_GetItemByDate(m_table, index, day, item), month);
+        }
+    }
+
+    template <class Visit>
+    ErrorCode ForEachCell(Visit&& visit)
+    {
+        for (size_t d = 0; d < m_dimensions.size(); ++d)
+            for (const auto& [item, members] : m_dimensions[d].groups) {
+                std::vector<int32_t> slots;
+                for (const CString& code : members)
+                    slots.push_back(m_dimensions[d].items.at(code));
+                GLOG_TRY(GFocal_SetGroup(m_table, static_cast<int32_t>(d), item, GFOCAL_GROUP, slots));
+            }
+        std::vector<int32_t> items(m_dimensions.size());
+        return Walk(0, items, visit);
+    }
+
+    template <class Visit>
+    ErrorCode Walk(size_t depth, std::vector<int32_t>& items, Visit& visit)
+    {
+        if (depth == m_dimensions.size()) return visit(items);
+        for (const auto& [code, item] : m_dimensions[depth].items) {
+            items[depth] = item;
+            GLOG_TRY(Walk(depth + 1, items, visit));
+        }
+        return 0;
+    }
+
+    // The footnote on every cell of the items.
+    ErrorCode Mark(int32_t footnote, int32_t dimension, const Texts& codes)
+    {
+        std::set<int32_t> marked;
+        for (const CString& code : codes)
+            marked.insert(m_dimensions[static_cast<size_t>(dimension)].items.at(code));
+        const uint8_t number = m_footnotes.at(footnote);
+        std::vector<int32_t> items(m_dimensions.size());
+        const auto mark = [&](std::span<const int32_t> at) -> ErrorCode {
+            if (!marked.contains(at[static_cast<size_t>(dimension)])) return 0;
+            double value = 0;
+            uint8_t code = 0;
+            GFocal_CellFootnotes footnotes;
+            GLOG_TRY(GFocal_GetCellValue(m_table, GTscalc_Settings(), at, value, code));
+            GLOG_TRY(footnotes.Reset(m_table, 1));
+            GLOG_TRY(footnotes.Set(0, {&number, 1}));
+            return GFocal_PutCell(m_table, at, value, code, GFOCAL_REPLACE, &footnotes);
+        };
+        return Walk(0, items, mark);
+    }
+
+    int32_t Last() const { return static_cast<int32_t>(m_dimensions.size()) - 1; }
+    int32_t Find(const CString& name) const
+    {
+        for (size_t i = 0; i < m_dimensions.size(); ++i)
+            if (m_dimensions[i].name == name) return static_cast<int32_t>(i);
+        throw std::runtime_error("no dimension " + name.Bytes());
+    }
+
+    struct Marks
+    {
+        int32_t footnote;
+        int32_t dimension;
+        Texts codes;
+    };
+
+    GFocal_Handle m_table = GFOCAL_NO_TABLE;
+    std::vector<Dimension> m_dimensions;
+    std::vector<int32_t> m_columns, m_rows, m_layers;
+    std::map<int32_t, uint8_t> m_footnotes;
+    std::vector<Marks> m_marks;
+    uint8_t m_missing = 1;
+    int32_t m_lastItem = 0;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count != 4) {
+        std::fprintf(stderr, "make_samples TABLE DEFINITION RECORDS\n");
+        return 2;
+    }
+    try {
+        Must(GLangm_Initialize("TRES"), "texts");
+        Must(GFocal_Initialize(nullptr, 4, false), "engine");
+        std::filesystem::remove(arguments[1]);
+        Builder builder(arguments[1]);
+        builder.Define(arguments[2]);
+        builder.Fill(arguments[3]);
+        builder.Finish();
+        Must(GFocal_Terminate(), "engine");
+        return 0;
+    } catch (const std::exception& failure) {
+        std::fprintf(stderr, "%s: %s\n", arguments[2], Cp1252::ToUtf8(failure.what()).c_str());
+        return 1;
+    }
+}
