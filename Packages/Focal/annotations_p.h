@@ -106,9 +106,9 @@ private:
     PFocal_ComponentDirectory m_directory;
 };
 
-// The texts of any definition in the languages of a table. Where it has no symbol in one of them, that of another
-// stands for it, without a description.
-ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition,
+// The texts of any definition in the languages of a table. With `borrow`, the symbol of another language stands where
+// it has none, without a description.
+ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition, bool borrow,
                               PFocal_DefinitionTexts::Texts& texts);
 
 // A definition of a table, as others hold it.

@@ -116,9 +116,8 @@ private:
         return m_opening.Write([&](PFocal_Table& table) -> ErrorCode {
             Numbers numbers;
             GLOG_TRY(PFocal_GetCellFootnotes(table, m_cell, numbers));
-            const Numbers before = numbers;
             GLOG_TRY(edit(table, numbers));
-            return numbers == before ? 0 : PFocal_SetCellFootnotes(table, m_cell, numbers);
+            return PFocal_SetCellFootnotes(table, m_cell, numbers);
         });
     }
     static ErrorCode Place(const PFocal_Table& table, Numbers& numbers, size_t index, const GFocal_Definition& footnote)

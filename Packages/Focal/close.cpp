@@ -29,7 +29,6 @@ ErrorCode WriteEverything(PFocal_Table& table)
         if (first == 0) first = code;
     };
     if (table.cellBuffer) attempt(PFocal_FlushCellBuffer(table));
-    attempt(table.SaveAnnotations());
     if (table.changed) {
         const ErrorCode code = table.WriteBack();
         attempt(code);

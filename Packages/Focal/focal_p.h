@@ -326,9 +326,8 @@ struct PFocal_Table
     ErrorCode OpenExtractBuffers();
     ErrorCode CloseExtractBuffers(bool save);
 
-    // Missing values and footnotes.
+    // Missing values and footnotes, whose changes are written at once.
     ErrorCode LoadAnnotations();
-    ErrorCode SaveAnnotations();
 };
 
 // ---- How a call reaches its table ----

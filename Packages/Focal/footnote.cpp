@@ -28,6 +28,9 @@ ErrorCode PFocal_SetCellFootnotes(PFocal_Table& table, uint32_t cell, std::span<
     if (numbers.size() > GFocal_CellFootnotes::MostNumbers)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_FOOTNOTES, 5676, most));
     GLOG_TRY(PFocal_FlushCellBuffer(table));
+    std::vector<uint8_t> before;
+    GLOG_TRY(PFocal_GetCellFootnotes(table, cell, before));
+    if (std::ranges::equal(before, numbers)) return 0;
     PFocal_DataComponent block;
     GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
     GLOG_TRY(block.SetCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers));
@@ -103,12 +106,6 @@ ErrorCode PFocal_Table::LoadAnnotations()
         GLOG_TRY(loaded->footnoteSet.Create(loaded->footnotes));
     }
     annotations = std::move(loaded);
-    return 0;
-}
-
-// Every change was written when it was made.
-ErrorCode PFocal_Table::SaveAnnotations()
-{
     return 0;
 }
 

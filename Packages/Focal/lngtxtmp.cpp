@@ -260,7 +260,7 @@ ErrorCode PFocal_DefinitionTexts::DeleteLanguage(PFocal_Table& table, int32_t sl
     });
 }
 
-ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition,
+ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition, bool borrow,
                               PFocal_DefinitionTexts::Texts& texts)
 {
     texts.assign(table.languages.size(), std::nullopt);
@@ -270,7 +270,7 @@ ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& defi
         bool hasSymbol = false;
         bool hasDescription = false;
         GLOG_TRY(definition.LookupSymbol(language, hasSymbol, found.symbol));
-        for (int32_t other = 0; !hasSymbol && other < GLANG_SLOTS; ++other)
+        for (int32_t other = 0; borrow && !hasSymbol && other < GLANG_SLOTS; ++other)
             GLOG_TRY(definition.LookupSymbol(other, hasSymbol, found.symbol));
         if (!hasSymbol) continue;
         GLOG_TRY(definition.LookupDescription(language, hasDescription, found.description));

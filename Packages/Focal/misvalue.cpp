@@ -12,13 +12,13 @@ GFocal_DefinitionSet::~GFocal_DefinitionSet() = default;
 namespace {
 
 // The texts of a list of definitions, for a table.
-ErrorCode CollectAll(const PFocal_Table& table, std::span<const GFocal_Definition> definitions,
+ErrorCode CollectAll(const PFocal_Table& table, std::span<const GFocal_Definition> definitions, bool borrow,
                      std::vector<PFocal_DefinitionTexts::Texts>& texts)
 {
     texts.resize(definitions.size());
     for (size_t i = 0; i < definitions.size(); ++i) {
         if (!definitions[i]) return GLOG_FAIL(5008);
-        GLOG_TRY(PFocal_CollectTexts(table, *definitions[i].GetObject(), texts[i]));
+        GLOG_TRY(PFocal_CollectTexts(table, *definitions[i].GetObject(), borrow, texts[i]));
     }
     return 0;
 }
@@ -102,7 +102,7 @@ ErrorCode GFocal_DefinitionSet::AppendArray(std::span<const GFocal_Definition> d
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         if (definitions.empty()) return 0;
         std::vector<PFocal_DefinitionTexts::Texts> texts;
-        GLOG_TRY(CollectAll(table, definitions, texts));
+        GLOG_TRY(CollectAll(table, definitions, true, texts));
         GLOG_TRY(m_texts->Set(table, m_texts->GetCount(), texts));
         if (m_texts->GetKind().firstNumber == 1) PFocal_KeepMissingValues(table);
         return 0;
@@ -114,7 +114,7 @@ ErrorCode GFocal_DefinitionSet::SetAt(uint32_t position, const GFocal_Definition
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         if (position >= static_cast<uint32_t>(m_texts->GetCount())) return GLOG_FAIL(5029);
         std::vector<PFocal_DefinitionTexts::Texts> texts;
-        GLOG_TRY(CollectAll(table, std::span(&definition, 1), texts));
+        GLOG_TRY(CollectAll(table, std::span(&definition, 1), true, texts));
         return m_texts->Set(table, static_cast<int32_t>(position), texts);
     });
 }
@@ -126,7 +126,7 @@ ErrorCode GFocal_DefinitionSet::CopyFrom(const GFocal_DefinitionList& list)
         std::vector<PFocal_DefinitionTexts::Texts> texts;
         GLOG_TRY(list.GetAll(definitions));
         if (definitions.size() < static_cast<size_t>(m_texts->GetCount())) return GLOG_FAIL(5012);
-        GLOG_TRY(CollectAll(table, definitions, texts));
+        GLOG_TRY(CollectAll(table, definitions, false, texts));
         GLOG_TRY(CheckSymbols(texts));
         return m_texts->Set(table, 0, texts, false);
     });
@@ -140,7 +140,7 @@ ErrorCode GFocal_DefinitionSet::CopyLanguages(const GFocal_DefinitionList& list,
         GLOG_TRY(list.GetAll(definitions));
         const auto count = static_cast<size_t>(m_texts->GetCount());
         if (definitions.size() < count) return GLOG_FAIL(5012);
-        GLOG_TRY(CollectAll(table, definitions, texts));
+        GLOG_TRY(CollectAll(table, definitions, true, texts));
         for (size_t slot = 0; slot < table.languages.size(); ++slot) {
             if (std::ranges::find(languages, table.languages[slot].record.language) != languages.end()) continue;
             for (size_t i = 0; i < count; ++i)
