@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Packages/Tabrix/command_line.h"
+#include "Platform/Base/instance.h"
+#include "Platform/Base/shell.h"
+#include "Platform/Window/frame.h"
+#include "Platform/Window/watch.h"
+
+class GMainFrame;
+
+// Which windows open on a document; the first also opens files.
+enum class GTabrixApp_Window
+{
+    Grid
+};
+
+// The application. Start-up brings the services up in order, finds out whether the program runs already, shows the main
+// frame and opens what the command line names; the end takes the services down again.
+class GTabrixApp : public CWinApp
+{
+public:
+    explicit GTabrixApp(std::vector<std::string> arguments); // without the program's own name
+    ~GTabrixApp() override;
+    static GTabrixApp* Get() { return dynamic_cast<GTabrixApp*>(CWinApp::Get()); }
+
+    bool InitInstance() override;
+    int ExitInstance() override;
+    void OnIdle() override;
+
+    CMultiDocTemplate& GetTemplate(GTabrixApp_Window kind) const { return *m_templates[static_cast<size_t>(kind)]; }
+    // Texts, menus, keys and help follow; tables that are open do not.
+    ErrorCode ApplyLanguage(GLang_ID language);
+    // The two texts under which the program speaks to the user.
+    ErrorCode SetApplicationName();
+
+    // A file that is in the list moves to the top; the list does not grow.
+    void AddToRecentFileList(const std::string& path) override;
+    // Puts a file at the top: for those that the user chose by name.
+    void AddFileToRecentList(const std::string& path) { GetRecentFiles().Add(path); }
+
+    const CMessageMap& Messages() const override;
+
+private:
+    // ---- Start-up (application.cpp): each step is a line in Start, in order.
+    ErrorCode Start();
+    ErrorCode StartLog();
+    ErrorCode StartServices();
+    ErrorCode CreateMainFrame();
+    ErrorCode ChooseLanguage();
+    ErrorCode ChooseSection();
+    void ShowLogo();
+    void ShowMainFrame();
+    void ListenToOthers();
+    void ReadRecentFileList();
+    void WriteRecentFileList();
+    void ShutDownServices();
+
+    void OnFileOpen();
+    void OnHelpContents();
+    void OnAbout();
+
+    std::vector<std::string> m_arguments;
+    CommandLineRecord m_commandLine;
+    Instance m_instance;
+    CReadWatch m_instanceWatch;
+    std::unique_ptr<Shell> m_shell;
+    std::vector<CMultiDocTemplate*> m_templates;
+    int m_engineStarts = 0;
+};

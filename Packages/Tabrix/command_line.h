@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Packages/Lang/lang.h"
+#include "Platform/Base/error.h"
+
+#include <span>
+#include <string>
+#include <vector>
+
+// What the program is started with: options and the files to open.
+//
+//     Tabvue /L:fra /P:Survey population.qvt
+struct CommandLineRecord
+{
+    std::vector<std::string> files;
+    CString section;                   // /P: the main section of the settings; at most 31 characters
+    CString logoProgram;               // /G: read for those who still pass it
+    GLang_ID language = GLANG_NEUTRAL; // /L:
+};
+
+// A field is an option when it begins with "/" and its third character is ":"; anything else names a file. Answers 2
+// when an option was refused and the user has been told, 9345 for more than 16 fields.
+ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord& record);
+// Opens each; one that is missing or cannot be opened is reported, and the next follows.
+ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files);
+// The names as a running program in another folder understands them.
+std::vector<std::string> MakeNamesAbsolute(std::vector<std::string> files);

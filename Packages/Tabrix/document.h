@@ -1,0 +1,68 @@
+#pragma once
+
+#include "Packages/Zview/zview.h"
+#include "Platform/Window/frame.h"
+
+class GTableView;
+
+// An open table: the document that its windows show, and the view of the table that they share. Its first window is the
+// grid, which attaches the view and closes the table when it goes.
+class GTabrixDoc : public CDocument, public GZview_View
+{
+public:
+    enum class Kind : int32_t
+    {
+        Table = 0,
+        Distribution = 1, // 1 and 2: made by a command from another table, not saved yet
+        Derived = 2,
+        DataTable = 3, // of a record extract
+        Extract = 4,   // to be built from one
+        BuildJob = 5
+    };
+
+    GTabrixDoc() = default;
+    ~GTabrixDoc() override;
+
+    bool OnOpenDocument(const std::string& path) override;
+    void OnCloseDocument() override;
+    // Asks the first window. When the table could not be saved the user may close it all the same.
+    bool SaveModified() override;
+    CMenu GetDefaultMenu() override;
+
+    // The engine's handle of the table, for the grid to attach.
+    GFocal_Handle GetTableHandle() const { return m_hTable; }
+    Kind GetKind() const { return m_nKind; }
+    // Also names the windows anew. A table that was saved is no longer discarded.
+    ErrorCode SetKind(Kind kind, bool temporary);
+    // Whether the table's file goes with its grid window, if the program made it.
+    bool GetOpenFlag() const { return m_bOpenedFromExtract; }
+    void SetOpenFlag(bool discard) { m_bOpenedFromExtract = discard; }
+
+    ErrorCode BuildTitle(CString& title) const;
+    ErrorCode UpdateTitle();
+    // The grid window; null when there is none.
+    GTableView* FindTableView() const;
+    static CString GetDefaultAuthor();
+
+    // Detaches the view, then writes the table back and closes it, or deletes it if it is to be discarded. The grid
+    // calls this when it goes; a second call does nothing.
+    ErrorCode CloseTable();
+
+    // What the find commands look for, kept for the next time.
+    struct FindCriteria
+    {
+        int32_t dimension = 0;
+        int32_t field = -1; // whose text is searched; -1: the cells, for a value between the bounds
+        CString text;
+        bool hasLower = true, hasUpper = true;
+        double lower = 0, upper = 0;
+    };
+    FindCriteria m_Find;
+
+private:
+    ErrorCode OpenTable(const std::string& path);
+
+    GFocal_Handle m_hTable = GFOCAL_NO_TABLE;
+    Kind m_nKind = Kind::Table;
+    bool m_bOpenedFromExtract = false;
+};

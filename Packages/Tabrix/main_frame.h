@@ -1,0 +1,80 @@
+#pragma once
+
+#include "Packages/Drgobj/drgobj.h"
+#include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/main_toolbar.h"
+#include "Packages/Tabrix/table_view.h"
+
+// The one top-level window: menus, toolbar and status bar around the windows of all open tables.
+class GMainFrame : public CMDIFrameWnd
+{
+public:
+    static GMainFrame* Get(); // null before start-up has made it, and in tests without one
+
+    // What the user works with now; null when no table is open.
+    GTabrixView* GetActiveView() const override;
+    GTabrixDoc* GetActiveDocument() const override;
+    GTableView* FindActiveTableView() const; // the grid of the active document
+    GZview_View* GetActiveViewModel() const;
+    GZview_Layout* GetActiveLayout() const;
+    // What the mouse drags in the active table window; 0: nothing.
+    uint16_t GetMouseMode() const;
+    void SetMouseMode(uint16_t mode);
+    // Of the active document.
+    GTabrixView* FindViewOfKind(GTabrixView_Kind kind) const;
+    GDrgobj_Manager& GetDragManager() { return m_dragManager; }
+    GMainToolBar& GetToolBar() { return m_toolBar; }
+
+    // Asks every window until one refuses.
+    ErrorCode QueryCloseAll(bool& mayClose);
+    // After something changed that all tables show, such as a preference.
+    ErrorCode RefreshTableWindows();
+    ErrorCode SetApplicationLanguage(GLang_ID language);
+    ErrorCode SetCaption();
+
+    // The menu that fits the active document: none open, read-only, writable.
+    CMenu SelectMenuForActiveDocument() const;
+    // After another document or language has become active.
+    void RefreshMenuBar();
+    ErrorCode LoadMenus();
+
+    const CMessageMap& Messages() const override;
+    CMenu GetWindowMenuPopup(const CMenu& menuBar) const override;
+
+protected:
+    void PreCreateWindow(CREATESTRUCT& create) override;
+
+private:
+    int OnCreate(CREATESTRUCT& create);
+    ErrorCode CreateBars();
+    void OnDestroy();
+    void OnInitMenu();
+    void OnActivateApp(bool active);
+    bool OnQueryEndSession();
+
+    void OnTileVertical() { MDITile(false); }
+    void OnTileHorizontal() { MDITile(true); }
+    void OnCascade() { MDICascade(); }
+    void OnArrangeIcons() { MDIIconArrange(); }
+    void OnCloseAll();
+    void OnNextLanguage();
+    void OnHelp();
+    void OnUpdateHasTable(CCmdUI& ui);
+
+    // Panes of the status bar
+    void OnPositionPaneUpdate(CCmdUI& ui);
+    void OnItemPaneUpdate(CCmdUI& ui);
+    void OnItemKindPaneUpdate(CCmdUI& ui);
+    void OnGroupMemberPaneUpdate(CCmdUI& ui);
+    void OnLanguagePaneUpdate(CCmdUI& ui);
+    template <class Text>
+    void UpdatePane(CCmdUI& ui, Text&& text);
+
+    GMainToolBar m_toolBar;
+    CStatusBar m_statusBar;
+    GDrgobj_Manager m_dragManager;
+    CMenu m_noDocumentMenu, m_readOnlyMenu, m_tableMenu;
+};
+
+// See GMainFrame; does nothing without a main frame.
+void RefreshMenuBar();

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Packages/Lang/lang.h"
+#include "Platform/Window/dialog.h"
+
+// How the program speaks to the user: failures of commands, start-up and windows, in the words of the current language.
+
+// What a command ends with. 0 and 2 show nothing: all went well, or the user knows already. Else the message that came
+// with the failure, or the one for its code, and the answer is 2. For a code without a message the user can see the
+// log, and the answer is 0; with offerLog the text says that the command failed.
+ErrorCode ShowErrorCode(ErrorCode code, bool offerLog = false);
+
+// For whoever has no caller to give a code to: start-up, destructors, window messages. One box at a time.
+ErrorCode ReportError(ErrorCode code);
+// For handlers that run by themselves: painting, enabling commands, timers, mouse moves. Each code is shown once for a
+// window, when the handler is over.
+void ReportErrorOnce(const CWnd& window, ErrorCode code);
+
+// The program's error log in the log viewer.
+ErrorCode ShowLog();
+
+// A warning with the code in its title, unless the code is 0 or 2. The answer is 2.
+ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code);
+ErrorCode ShowMessageById(uint32_t id, ErrorCode code);
+// Empty when the current language lacks it.
+CString LoadResourceText(uint32_t id);
+
+// Letters of definition files and lists; 5000 for any other. Only the first one counts, in either case.
+ErrorCode ParseNewCodesOption(const CString& text, int32_t& value);      // Add, Ignore, Fail, List: 0 to 3
+ErrorCode ParseDimensionTypeOption(const CString& text, int32_t& value); // Normal, Geographic, Time series: 0 to 2
+ErrorCode ParsePeriodicityOption(const CString& text, int32_t& value);   // periods a year, from Annual to Daily
+ErrorCode FormatFieldKindName(int32_t kind, GLang_ID language, CString& text);
+ErrorCode FormatPeriodicityName(int32_t periodicity, CString& text); // 5000 for another number of periods

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Packages/Tabrix/base_view.h"
+
+// What all table windows do with each other: they find their layout, follow each other's changes, and say whether they
+// may close.
+
+// How the window's table is shown; null for a window without a table.
+GZview_Layout* FindLayoutForWindow(CWnd* window);
+// Makes the dimension current, also in the toolbar's list.
+ErrorCode SelectDimension(CWnd* window, GZview_Layout& layout, int32_t dimension);
+
+// What RefreshTableWindow does whether or not a current item has moved.
+enum RefreshFlags : uint32_t
+{
+    RefreshGrid = 1,
+    RefreshLists = 2,
+    RefreshCharts = 4,
+    RefreshMaps = 8,
+    RefreshAll = 255
+};
+// After a command: the grid and the windows linked to it show what has changed.
+ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags);
+
+// Moves to a row or column of the grid. 5000 when a dimension there shows nothing: no position changes, and of the two
+// only the current column still becomes the index.
+ErrorCode SetCurrentRowFromIndex(GZview_Layout& layout, int32_t index);
+ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index);
+// The engine's number of the field that is chosen in the dimension's window, or else of its label field.
+int32_t GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen);
+
+// Asks the window itself.
+ErrorCode QueryCloseView(GTabrixView& view, bool& mayClose);
+// Asks only where closing the frame does not make the document ask.
+ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose);
+
+// The popup of 17 colours: the automatic one, then 16 fixed ones. Its commands count on from the first.
+class GColorMenu
+{
+public:
+    explicit GColorMenu(UINT firstCommand);
+    COLORREF GetColor(UINT command) const;
+    void SetAutomaticColor(COLORREF color) { m_automatic = color; }
+    void SetCurrent(UINT command) { m_current = command; }
+    // With a swatch beside each name; the current one is marked.
+    CMenu Build() const;
+
+private:
+    UINT m_first;
+    UINT m_current;
+    COLORREF m_automatic;
+};
