@@ -285,9 +285,13 @@ private:
     // The items up to the first that cannot go.
     ErrorCode Choose(std::span<const int32_t> items)
     {
+        m_inGroups = std::ranges::any_of(items, [&](int32_t item) {
+            return m_state.HasItem(item) &&
+                   (m_state.flags[static_cast<size_t>(item)] & (PFOCAL_ITEM_MEMBER | PFOCAL_ITEM_DEFINED)) != 0;
+        });
         std::multimap<int32_t, int32_t> formulasOf;
         for (const auto& [owner, group] : m_state.groups)
-            if (group.kind == GFOCAL_FORMULA)
+            if (m_inGroups && group.kind == GFOCAL_FORMULA)
                 for (const int32_t operand : group.members)
                     formulasOf.emplace(operand, owner);
         for (const int32_t item : items) {
@@ -317,7 +321,7 @@ private:
 
     ErrorCode LeaveGroups()
     {
-        if (m_state.groups.empty()) return 0;
+        if (!m_inGroups) return 0;
         const auto isDoomed = [&](int32_t item) { return m_doomed[static_cast<size_t>(item)]; };
         std::vector<int32_t> emptied;
         for (auto& [owner, group] : m_state.groups) {
@@ -396,6 +400,7 @@ private:
     const int32_t m_dimension;
     PFocal_Dimension& m_state;
     const bool m_keepsSlots;
+    bool m_inGroups = false;    // some of them have to do with groups or formulas
     std::vector<bool> m_doomed; // by slot
     std::vector<int32_t> m_items;
 };

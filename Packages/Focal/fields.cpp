@@ -205,6 +205,7 @@ ErrorCode GFocal_SetFieldLanguage(GFocal_Handle handle, int32_t dimension, int32
 {
     return OnField(handle, GFocal_LockMode::Write, dimension, field,
                    [&](PFocal_Table& table, PFocal_FieldRecord& record, int32_t index) -> ErrorCode {
+                       if (!table.hasLanguageTable && language == 1) language = 0;
                        if (language != 0) {
                            GLOG_TRY(PFocal_CheckLanguage(table, language));
                            if (index == 0) return GLOG_FAIL(5000);

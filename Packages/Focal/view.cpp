@@ -145,9 +145,10 @@ ErrorCode ReadDimensions(PFocal_Table& table, const GIfile_Array& component)
     for (int32_t dimension = 0; dimension < count; ++dimension) {
         PFocal_ViewDimensionRecord record;
         GLOG_TRY(record.Read(component.Row(dimension)));
-        PFocal_ViewDimension& view = table.dimensions[static_cast<size_t>(dimension)].view;
+        PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        PFocal_ViewDimension& view = state.view;
         view = PFocal_ViewDimension();
-        view.position = record.position;
+        if (record.position > 0 && record.position < state.items) view.position = record.position;
         view.labelWidthIsDefault = record.labelWidthIsDefault;
         if (!record.labelWidthIsDefault) view.labelWidth = record.labelWidth;
         view.columnWidthIsDefault = record.columnWidthIsDefault;
