@@ -1,0 +1,295 @@
+#include "Tests/Packages/Focal/sample_table.h"
+
+#include "Packages/Focal/records.h"
+#include "Platform/Base/file.h"
+#include "Tests/Packages/Ifile/container_reader.h"
+
+#include <fstream>
+#include <random>
+#include <sys/wait.h>
+
+namespace {
+
+std::string ReadFile(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void WriteFile(const std::string& path, const std::string& bytes)
+{
+    std::ofstream(path, std::ios::binary) << bytes;
+}
+
+} // namespace
+
+TEST_F(TableTest, NewFilesHaveTheFormOfTheirFormat)
+{
+    struct Case
+    {
+        int32_t format;
+        const char* version;
+        size_t idSize;
+        int container;
+    };
+    for (const Case& each : {Case{41, "01", 195, 2}, {42, "02", 772, 2}, {52, "03", 772, 4}, {0, "04", 772, 4}}) {
+        ASSERT_EQ(GFocal_CreateTable(path, table, each.format), 0u);
+        EXPECT_EQ(GFocal_CreateTable(path, table, each.format), 5585u);
+        ASSERT_EQ(GFocal_Close(table), 0u);
+        EXPECT_EQ(GFocal_CreateTable(path, table), 5010u);
+        const ContainerReader reader(path);
+        const auto& id = reader.Components().at({0, 0}).elements;
+        EXPECT_EQ(id.substr(0, 7), std::string("RODOZ") + each.version);
+        EXPECT_EQ(id.size(), each.idSize);
+        EXPECT_EQ(reader.Version(), each.container);
+        EXPECT_EQ(reader.Components().at({0, 1}).dimensions, (std::vector<int>{0, 82}));
+        EXPECT_EQ(reader.Components().at({0, 2}).elements,
+                  std::string("\0\0\0\0\0\0\0\0\xff\xff\xff\x7f\0\0\0\0\x14\0\0\0\0\0\0\0\x08\0\0\0\0\0\0\0", 32));
+        EXPECT_EQ(reader.Count(1), 1u);
+        bool isTable = false;
+        EXPECT_EQ(GFocal_IsTableFile(path, isTable), 0u);
+        EXPECT_TRUE(isTable);
+        std::filesystem::remove(path);
+    }
+    ASSERT_EQ(GFocal_CreateExtractTable(path, table), 0u);
+    CString name;
+    EXPECT_EQ(GFocal_GetDimensionName(table, 0, 0, name), 0u);
+    EXPECT_EQ(name, " ");
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    EXPECT_EQ(ContainerReader(path).Count(1), 0u);
+}
+
+TEST_F(TableTest, ComesBackAsItWasClosed)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    const std::string before = DescribeTable(table);
+    EXPECT_EQ(before.find('!'), before.npos) << before.substr(0, 2000);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    const ContainerReader reader(path);
+    EXPECT_EQ(reader.Count(1), 4u); // 64 regions, 4 of sex, 32 years
+    EXPECT_EQ(reader.Components().at({0, 7}).dimensions, (std::vector<int>{2, 32}));
+
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Read, table), 0u);
+    EXPECT_EQ(DescribeTable(table), before);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    EXPECT_EQ(table, GFOCAL_NO_TABLE);
+    EXPECT_EQ(GFocal_Close(table), 5589u);
+}
+
+TEST_F(TableTest, HandlesShareOneTable)
+{
+    GFocal_Handle second = GFOCAL_NO_TABLE;
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    std::filesystem::create_symlink(path, PathOf("link"));
+    ASSERT_EQ(GFocal_Open(PathOf("link"), GFocal_OpenMode::Read, second), 0u);
+    EXPECT_EQ(second, table | GFOCAL_READ_ONLY_BIT);
+    ASSERT_EQ(GFocal_SetTitle(table, 0, "Shared"), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    CString title;
+    EXPECT_EQ(GFocal_GetTitle(second, 0, title), 0u);
+    EXPECT_EQ(title, "Shared");
+
+    // Another process may only read meanwhile.
+    ASSERT_EQ(GFocal_Save(second), 0u);
+    const pid_t child = fork();
+    if (child == 0) {
+        execl("/proc/self/exe", "engine_tests", "--gtest_also_run_disabled_tests",
+              "--gtest_filter=*DISABLED_OpensWhatAnotherProcessHas", path.c_str(), nullptr);
+        _exit(9);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(WEXITSTATUS(status), 0);
+
+    ASSERT_EQ(GFocal_CloseAndDelete(second), 0u);
+    EXPECT_FALSE(FileExists(path));
+}
+
+// Run by the test above in a process of its own.
+TEST(OtherProcess, DISABLED_OpensWhatAnotherProcessHas)
+{
+    const std::string path = testing::internal::GetArgvs().back();
+    ASSERT_EQ(GFocal_Initialize(nullptr, 8, false), 0u);
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    EXPECT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 5593u);
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Any, table), 0u);
+    CString title;
+    EXPECT_EQ(GFocal_GetTitle(table, 0, title), 0u);
+    EXPECT_EQ(title, "Shared");
+    EXPECT_NE(table & GFOCAL_READ_ONLY_BIT, 0);
+    EXPECT_EQ(GFocal_Close(table), 0u);
+}
+
+TEST_F(TableTest, LockedTablesOpenForReading)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    ASSERT_EQ(GFocal_SetLocked(table, true), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    EXPECT_EQ(GFocal_Open(path, GFocal_OpenMode::WriteUnlocked, table), 5593u);
+    EXPECT_EQ(GFocal_Open(path, static_cast<GFocal_OpenMode>(3), table), 5000u);
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Any, table), 0u);
+    EXPECT_NE(table & GFOCAL_READ_ONLY_BIT, 0);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+    EXPECT_EQ(table & GFOCAL_READ_ONLY_BIT, 0);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    EXPECT_EQ(GFocal_Open(PathOf("none"), GFocal_OpenMode::Any, table), 6242u);
+}
+
+TEST_F(TableTest, FormatsAreConvertedStepByStep)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table, 41), 0u);
+    EXPECT_EQ(GFocal_SetTitle(table, 0, CString('t', 61)), 5595u);
+    ASSERT_EQ(GFocal_SetTitle(table, 0, CString('t', 60)), 0u);
+    ASSERT_EQ(GFocal_Save(table), 0u);
+    int32_t format = 0;
+    const auto convert = [&](int32_t target, ErrorCode expected, int32_t reached) {
+        EXPECT_EQ(GFocal_ConvertFormat(table, target), expected);
+        EXPECT_EQ(GFocal_GetFormatVersion(table, format), 0u);
+        EXPECT_EQ(format, reached);
+    };
+    convert(52, 0, 52);
+    convert(41, 5595, 42); // 60 characters are one too many
+    convert(0, 0, 0);
+    convert(7, 5012, 0);
+    ASSERT_EQ(GFocal_SetTitle(table, 0, "Short"), 0u);
+    uint8_t number = 0;
+    ASSERT_EQ(GFocal_AddFootnote(table, "a", "b", number), 0u);
+    convert(42, 5012, 52);
+    convert(0, 0, 0);
+    ASSERT_EQ(GFocal_AddLanguage(table, 2), 0u);
+    ASSERT_EQ(GFocal_AddLanguage(table, 1), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    const ContainerReader reader(path);
+    for (const uint64_t id : {uint64_t{0}, uint64_t{9}})
+        EXPECT_EQ(reader.Components().at({0, id}).elements.substr(0, 7), "RODOZ04");
+}
+
+TEST_F(TableTest, SettingsAndKeywords)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    CString text;
+    EXPECT_EQ(GFocal_GetKeywords(table, 1, text, 100), 0u);
+    EXPECT_EQ(text, "");
+    for (const char* keywords : {"a,b", ",a", "one,,three", "a"}) {
+        EXPECT_EQ(GFocal_SetKeywords(table, 0, keywords), 0u);
+        EXPECT_EQ(GFocal_GetKeywords(table, 0, text, 100), 0u);
+        EXPECT_EQ(text, keywords);
+    }
+    EXPECT_EQ(GFocal_SetKeywords(table, 0, "a,b"), 0u);
+    EXPECT_EQ(GFocal_GetKeywords(table, 0, text, 8), 5000u);
+    EXPECT_EQ(GFocal_GetKeywords(table, 0, text, 9), 0u);
+    EXPECT_EQ(GFocal_SetKeywords(table, 0, CString('x', 256)), 5595u);
+
+    bool kept = false;
+    bool zeroMissing = false;
+    EXPECT_EQ(GFocal_SetMissingValueMode(table, false, true), 5000u);
+    EXPECT_EQ(GFocal_SetMissingValueMode(table, true, true), 0u);
+    EXPECT_EQ(GFocal_GetMissingValueMode(table, kept, zeroMissing), 0u);
+    EXPECT_TRUE(kept && zeroMissing);
+    EXPECT_EQ(GFocal_SetMissingValueMode(table, false, false), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Any, table), 0u);
+    EXPECT_EQ(GFocal_GetMissingValueMode(table, kept, zeroMissing), 0u);
+    EXPECT_FALSE(kept);
+    EXPECT_EQ(GFocal_GetKeywords(table, 0, text, 100), 0u);
+    EXPECT_EQ(text, "a,b");
+
+    int32_t day = 0;
+    EXPECT_EQ(GFocal_GetFirstDate(table, day), 5592u);
+    ASSERT_EQ(GFocal_AddDimension(table, "Time", 0), 0u);
+    ASSERT_EQ(GFocal_SetDimensionType(table, 0, GFOCAL_TIME_SERIES_DIMENSION, 4), 0u);
+    EXPECT_EQ(GFocal_SetPeriodicity(table, 3), 6077u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+
+    const std::array<std::pair<const char*, const char*>, 3> names{
+        {{"  two   words ", "two words"}, {"   ", " "}, {"a", "a"}}};
+    for (const auto& [given, expected] : names) {
+        EXPECT_EQ(GFocal_CheckName(given, text, 16), 0u);
+        EXPECT_EQ(text, expected);
+    }
+    EXPECT_EQ(GFocal_CheckName("a\tb", text, 16), 5604u);
+    EXPECT_EQ(GFocal_CheckName("seventeen letters", text, 17), 5604u);
+}
+
+TEST_F(TableTest, MovesWithItsHandles)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    const std::string before = DescribeTable(table);
+    WriteFile(PathOf("taken"), "x");
+    EXPECT_EQ(GFocal_RenameTable(table, PathOf("taken")), 5585u);
+    ASSERT_EQ(GFocal_RenameTable(table, PathOf("moved")), 0u);
+    EXPECT_FALSE(FileExists(path));
+    const std::string elsewhere = "/dev/shm/table_test_" + std::to_string(getpid());
+    ASSERT_EQ(GFocal_RenameTable(table, elsewhere), 0u); // on another disk
+    EXPECT_FALSE(FileExists(PathOf("moved")));
+    EXPECT_EQ(DescribeTable(table), before);
+    ASSERT_EQ(GFocal_RenameTable(table, path), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Any, table), 0u);
+    EXPECT_EQ(DescribeTable(table), before);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    EXPECT_FALSE(FileExists(elsewhere));
+}
+
+// A write that fails keeps nothing from being saved afterwards.
+TEST_F(TableTest, SavingFailsWithoutLoss)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    const std::string before = DescribeTable(table);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    const std::string original = ReadFile(path);
+    for (int n = 1;; ++n) {
+        WriteFile(path, original);
+        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+        ASSERT_EQ(GFocal_DeleteItem(table, 0, 20), 0u);
+        ASSERT_EQ(GFocal_SetTitle(table, 1, "Fewer"), 0u);
+        const std::string changed = DescribeTable(table);
+        FileFault::Arm(n, FileFault::Effect::Fail);
+        const ErrorCode code = n % 2 == 0 ? GFocal_Save(table) : GFocal_Purge(table);
+        const bool struck = FileFault::Disarm();
+        EXPECT_EQ(code != 0, struck) << n;
+        EXPECT_EQ(DescribeTable(table), changed) << n;
+        ASSERT_EQ(GFocal_Save(table), 0u) << n;
+        ASSERT_EQ(GFocal_Close(table), 0u) << n;
+        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Read, table), 0u) << n;
+        EXPECT_EQ(DescribeTable(table), changed) << n;
+        ASSERT_EQ(GFocal_Close(table), 0u);
+        if (!struck && n > 2) break;
+    }
+}
+
+// Cut and flipped copies open or are refused; whatever opens is read, changed and closed.
+TEST_F(TableTest, DamagedFilesDoNoHarm)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    const std::string original = ReadFile(path);
+    std::mt19937 random(11);
+    int opened = 0;
+    for (int i = 0; i < 2000; ++i) {
+        std::string damaged = original;
+        if (i % 10 == 0)
+            damaged.resize(random() % original.size());
+        else
+            for (auto flips = 1 + random() % 3; flips > 0; --flips)
+                damaged[random() % (i % 2 == 0 ? damaged.size() : 6000)] ^= static_cast<char>(1 << random() % 8);
+        WriteFile(path, damaged);
+        if (GFocal_Open(path, GFocal_OpenMode::Any, table) != 0) continue;
+        ++opened;
+        (void)DescribeTable(table);
+        if (i % 4 == 0) {
+            int32_t item = 0;
+            (void)GFocal_AddItem(table, 0, "New", item);
+            (void)GFocal_DeleteItem(table, 0, 2);
+            (void)GFocal_PutCell(table, std::array<int32_t, 3>{1, 1, 1}, 1e9, 0, GFOCAL_REPLACE);
+            (void)GFocal_CalculateGroups(table);
+        }
+        (void)GFocal_Close(table);
+    }
+    EXPECT_GT(opened, 500);
+}
