@@ -10,7 +10,7 @@
 #include <string>
 #include <unistd.h>
 
-// A folder of a test's own, and the engine started.
+// A folder of a test's own, in memory where there is such a disk, and the engine started.
 class TableTest : public testing::Test
 {
 protected:
@@ -28,7 +28,8 @@ protected:
     std::string PathOf(const char* name) const { return (folder / name).string(); }
 
     const std::filesystem::path folder =
-        std::filesystem::temp_directory_path() / ("table_test_" + std::to_string(getpid()));
+        (std::filesystem::exists("/dev/shm") ? "/dev/shm" : std::filesystem::temp_directory_path()) /
+        ("table_tests_" + std::to_string(getpid()));
     const std::string path = (folder / "table.ivt").string();
     GFocal_Handle table = GFOCAL_NO_TABLE;
 };

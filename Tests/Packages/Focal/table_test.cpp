@@ -79,6 +79,20 @@ TEST_F(TableTest, ComesBackAsItWasClosed)
 
 TEST_F(TableTest, HandlesShareOneTable)
 {
+    // Another process, made before anything is open; it may only read what this one has.
+    std::array<int, 2> start{};
+    ASSERT_EQ(pipe(start.data()), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+        char signal = 0;
+        if (read(start[0], &signal, 1) != 1) _exit(1);
+        if (GFocal_Open(path, GFocal_OpenMode::Write, table) != 5593) _exit(2);
+        if (GFocal_Open(path, GFocal_OpenMode::Any, table) != 0) _exit(3);
+        CString title;
+        if (GFocal_GetTitle(table, 0, title) != 0 || title != "Shared") _exit(4);
+        _exit((table & GFOCAL_READ_ONLY_BIT) != 0 ? 0 : 5);
+    }
+
     GFocal_Handle second = GFOCAL_NO_TABLE;
     ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
     std::filesystem::create_symlink(path, PathOf("link"));
@@ -90,35 +104,13 @@ TEST_F(TableTest, HandlesShareOneTable)
     EXPECT_EQ(GFocal_GetTitle(second, 0, title), 0u);
     EXPECT_EQ(title, "Shared");
 
-    // Another process may only read meanwhile.
     ASSERT_EQ(GFocal_Save(second), 0u);
-    const pid_t child = fork();
-    if (child == 0) {
-        execl("/proc/self/exe", "engine_tests", "--gtest_also_run_disabled_tests",
-              "--gtest_filter=*DISABLED_OpensWhatAnotherProcessHas", path.c_str(), nullptr);
-        _exit(9);
-    }
+    ASSERT_EQ(write(start[1], "x", 1), 1);
     int status = 0;
-    waitpid(child, &status, 0);
+    ASSERT_EQ(waitpid(child, &status, 0), child);
     EXPECT_EQ(WEXITSTATUS(status), 0);
-
     ASSERT_EQ(GFocal_CloseAndDelete(second), 0u);
     EXPECT_FALSE(FileExists(path));
-}
-
-// Run by the test above in a process of its own.
-TEST(OtherProcess, DISABLED_OpensWhatAnotherProcessHas)
-{
-    const std::string path = testing::internal::GetArgvs().back();
-    ASSERT_EQ(GFocal_Initialize(nullptr, 8, false), 0u);
-    GFocal_Handle table = GFOCAL_NO_TABLE;
-    EXPECT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 5593u);
-    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Any, table), 0u);
-    CString title;
-    EXPECT_EQ(GFocal_GetTitle(table, 0, title), 0u);
-    EXPECT_EQ(title, "Shared");
-    EXPECT_NE(table & GFOCAL_READ_ONLY_BIT, 0);
-    EXPECT_EQ(GFocal_Close(table), 0u);
 }
 
 TEST_F(TableTest, LockedTablesOpenForReading)
@@ -222,7 +214,7 @@ TEST_F(TableTest, MovesWithItsHandles)
     EXPECT_EQ(GFocal_RenameTable(table, PathOf("taken")), 5585u);
     ASSERT_EQ(GFocal_RenameTable(table, PathOf("moved")), 0u);
     EXPECT_FALSE(FileExists(path));
-    const std::string elsewhere = "/dev/shm/table_test_" + std::to_string(getpid());
+    const std::string elsewhere = std::filesystem::temp_directory_path() / ("table_test_" + std::to_string(getpid()));
     ASSERT_EQ(GFocal_RenameTable(table, elsewhere), 0u); // on another disk
     EXPECT_FALSE(FileExists(PathOf("moved")));
     EXPECT_EQ(DescribeTable(table), before);
