@@ -87,11 +87,11 @@ struct GZview_ListWindow
     int32_t nWholeRows = 1;
 };
 
-// A group that was opened to see its members, and what was shown before.
+// A group that was opened to see its members, and what had been hidden before, ascending.
 struct GZview_OpenGroup
 {
     GZview_ItemNumber group;
-    GZview_ItemOrder before;
+    std::vector<GZview_ItemNumber> hidden;
 };
 
 struct GZview_Dimension

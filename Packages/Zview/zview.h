@@ -96,12 +96,12 @@ public:
     bool IsReadOnly() const { return !m_layout.bWritable; }
     ErrorCode RefreshAccessMode();
     int32_t GetTableType() const { return m_layout.nTableType; }
-    ErrorCode GetTablePath(std::string& path) const;
-    ErrorCode GetTableTitle(CString& title) const;
-    ErrorCode GetAuthor(CString& author) const;
-    ErrorCode IsLocked(bool& locked) const;
-    ErrorCode HasNoData(bool& empty) const;
-    ErrorCode GetFormatVersion(int32_t& format) const;
+    ErrorCode GetTablePath(std::string& path) const { return GFocal_GetPath(m_table, path); }
+    ErrorCode GetTableTitle(CString& title) const { return GFocal_GetTitle(m_table, m_language, title); }
+    ErrorCode GetAuthor(CString& author) const { return GFocal_GetAuthor(m_table, m_language, author); }
+    ErrorCode IsLocked(bool& locked) const { return GFocal_IsLocked(m_table, locked); }
+    ErrorCode HasNoData(bool& empty) const { return GFocal_HasNoData(m_table, empty); }
+    ErrorCode GetFormatVersion(int32_t& format) const { return GFocal_GetFormatVersion(m_table, format); }
     ErrorCode GetGroupMissingRule(bool& memberMakesMissing) const;
     ErrorCode SetGroupMissingRule(bool memberMakesMissing);
     ErrorCode BuildSummary(uint32_t types, GLngdat_LanguageData& summary) const;
@@ -117,10 +117,10 @@ public:
     ErrorCode ChangeLanguage(GLang_ID language);
     ErrorCode AddLanguage(GLang_ID language);
     ErrorCode RemoveLanguage(GLang_ID language);
-    ErrorCode GetLanguageCount(int32_t& count) const;
+    ErrorCode GetLanguageCount(int32_t& count) const { return GFocal_GetLanguageCount(m_table, count); }
     bool HasLanguages() const { return m_languageCount > 0; }
-    ErrorCode HasLanguageTable(bool& has) const;
-    ErrorCode HasLanguage(GLang_ID language, bool& has) const;
+    ErrorCode HasLanguageTable(bool& has) const { return GFocal_HasLanguageTable(m_table, has); }
+    ErrorCode HasLanguage(GLang_ID language, bool& has) const { return GFocal_HasLanguage(m_table, language, has); }
     // 0 for a table without languages.
     ErrorCode GetFirstLanguage(GLang_ID& language) const;
     // The one behind the view's, the first behind the last.
@@ -146,8 +146,8 @@ public:
     ErrorCode MoveDimension(GZview_Position place, int32_t index, bool insert); // the current one
     ErrorCode MoveDimensionTo(int32_t dimension, GZview_Position place, int32_t index, bool insert);
     // Cells that the used positions make; 1 without dimensions.
-    int32_t GetColumnCellCount() const;
-    int32_t GetRowCellCount() const;
+    int32_t GetColumnCellCount() const { return CountCells(GZview_Position::Column, false); }
+    int32_t GetRowCellCount() const { return CountCells(GZview_Position::Row, false); }
     bool IsEmpty() const { return IsLayoutEmpty(m_layout); }
     // The width of every data column.
     int32_t GetRowLabelWidth() const { return m_rowLabelWidth; }
@@ -194,7 +194,7 @@ public:
     ErrorCode FindGeographicDimension(int32_t& dimension) const;
     ErrorCode FindMapDimension(bool& found, int32_t& dimension) const;
     ErrorCode GetMapIndexField(int32_t dimension, int32_t& field) const;
-    ErrorCode GetDimensionMapFile(int32_t dimension, CString& path) const;
+    ErrorCode GetDimensionMapFile(int32_t dimension, std::string& path) const;
 
     // ---- Positions ----
 
@@ -404,12 +404,15 @@ public:
     // Those of each item by its number; null without such a dimension.
     const std::vector<uint8_t>* GetDecimalsDimension(int32_t& dimension) const;
     ErrorCode SetDecimals(int32_t dimension, int32_t decimals, bool usedItemsOnly);
+    ErrorCode WriteDecimalsToTable();
+    // Those of another table's view, by the names of dimensions and the codes of items.
+    ErrorCode CopyDecimalsFrom(const GZview_View& source);
 
     // ---- Time series: 5000 without one ----
 
-    ErrorCode HasTimeDimension(bool& has) const;
-    ErrorCode GetFirstDate(int32_t& day) const;
-    ErrorCode GetLastDate(int32_t& day) const;
+    ErrorCode HasTimeDimension(bool& has) const { return GFocal_HasTimeSeries(m_table, has); }
+    ErrorCode GetFirstDate(int32_t& day) const { return GFocal_GetFirstDate(m_table, day); }
+    ErrorCode GetLastDate(int32_t& day) const { return GFocal_GetLastDate(m_table, day); }
     ErrorCode GetTimeSeriesMode(GTscalc_Mode_ID& mode) const;
     ErrorCode GetTimeSeriesCalcType(GTscalc_CalcType_ID& type) const;
     ErrorCode GetTimeSeriesPeriodicity(int32_t& periodicity) const;
@@ -429,6 +432,72 @@ public:
     const GTscalc_Settings& GetTimeSeriesSettings() const { return m_timeSeries; }
 
 private:
+    using ItemLists = std::vector<std::vector<int32_t>>; // one for each dimension, for the engine
+
+    ErrorCode Load(GFocal_Handle table, GLang_ID language);
+    ErrorCode Attach();
+    void UpdateHasMaps();
+    ErrorCode UpdatePeriodicity();
+    ErrorCode SetUpTimeSeries();
+    ErrorCode RequireTimeSeries() const;
+    ErrorCode ShowAllPeriods();
+    // Whether the dimension is the time series and converted: its items are then unknown to the table.
+    bool IsConverted(int32_t dimension) const;
+    // Whether cells are computed from several stored ones.
+    bool IsComputed() const;
+
+    ErrorCode CheckDimension(int32_t dimension) const;
+    ErrorCode CheckPosition(int32_t dimension, GZview_PositionIndex position) const;
+    ErrorCode GetUsedPosition(int32_t dimension, int32_t index, GZview_PositionIndex& position) const;
+    // For engine calls that know nothing of the view: 5012 in a converted time series.
+    ErrorCode GetStoredItem(int32_t dimension, GZview_PositionIndex position, int32_t& item) const;
+    ErrorCode FindStoredItem(int32_t dimension, const CString& code, int32_t& item, bool& found) const;
+    ErrorCode ParsePeriodCode(const CString& code, int32_t& day) const;
+
+    ErrorCode ReadStoredArrangement();
+    ErrorCode ReadStoredPosition(int32_t dimension);
+    ErrorCode SetDimensionProperties(int32_t dimension, const GZview_DimensionDefinition& definition);
+    int32_t GetArrangementSlot(GZview_Position place, int32_t index, bool timeSeries) const;
+    int32_t CountCells(GZview_Position place, bool ignoreSelections) const;
+    void RecomputeGridIndexes();
+
+    // Takes the nearest shown position, or none, and brings it into sight.
+    void MoveTo(int32_t dimension, GZview_PositionIndex position);
+    ErrorCode MakeItemCurrent(int32_t dimension, GZview_ItemNumber item);
+    ErrorCode SelectItem(int32_t dimension, GZview_ItemNumber item);
+    ErrorCode ShowItem(int32_t dimension, GZview_ItemNumber item);
+    ErrorCode ApplySelections(bool showSelected);
+    ErrorCode InsertEntry(int32_t dimension, int32_t item, GZview_EntryIndex place);
+    ErrorCode DeleteItems(int32_t dimension, std::span<const int32_t> items);
+    ErrorCode StoreOrder(int32_t dimension);
+    ErrorCode TakeOrder(int32_t dimension, std::span<const int32_t> items);
+
+    bool Passes(const GDimf_Field& field, const GZview_FieldFilter& filter) const;
+    void ListFields(int32_t dimension);
+    void FindLabelField(int32_t dimension);
+    ErrorCode RereadFields(int32_t dimension);
+    ErrorCode RereadAllFields();
+    ErrorCode GetNthFieldNumber(int32_t dimension, int32_t n, const GZview_FieldFilter& filter, int32_t& field) const;
+    ErrorCode GetFieldText(int32_t dimension, GLang_ID language, int32_t field, GZview_PositionIndex position,
+                           CString& text) const;
+
+    ErrorCode GatherItems(const GZview_Rectangle& rectangle, bool ignoreSelections, ItemLists& lists) const;
+    ErrorCode GetItemsAtWindowCell(int32_t row, int32_t column, bool ignoreSelections,
+                                   std::vector<int32_t>& items) const;
+    ErrorCode GetItemsAtPositions(std::span<const GZview_PositionIndex> positions, std::vector<int32_t>& items) const;
+    ErrorCode GetStoredCell(std::span<const GZview_PositionIndex> positions, std::vector<int32_t>& items) const;
+    std::vector<GZview_PositionIndex> GetCurrentPositions() const;
+    ErrorCode ReadCells(const GZview_Rectangle& rectangle, bool ignoreSelections, GZview_Cells& cells,
+                        GPtr_SmartPointer<GFocal_CellFootnoteLists>* footnotes) const;
+    ErrorCode ReadFootnotes(std::span<const int32_t> items, bool& has, GFocal_DefinitionCollector& footnotes) const;
+
+    ErrorCode LoadDecimals();
+    void DropItemDecimals();
+    ErrorCode StartItemDecimals(int32_t dimension);
+    uint8_t GetItemDecimals(GZview_ItemNumber item) const;
+    void SetItemDecimals(GZview_ItemNumber item, uint8_t decimals);
+    ErrorCode OnItemAdded(int32_t dimension, int32_t item);
+
     CWnd* m_window = nullptr;
     GFocal_Handle m_table = GFOCAL_NO_TABLE;
     GZview_Layout m_layout;

@@ -1,0 +1,131 @@
+#include "Packages/Zview/zview_p.h"
+
+#include "Packages/Jdate/jdate.h"
+
+// The view's own copy of the decimals; the table gets it when the view is written to it.
+
+uint8_t GZview_View::GetItemDecimals(GZview_ItemNumber item) const
+{
+    const auto place = static_cast<size_t>(int32_t{item});
+    return place < m_itemDecimals.size() ? m_itemDecimals[place] : static_cast<uint8_t>(m_decimals);
+}
+
+const std::vector<uint8_t>* GZview_View::GetDecimalsDimension(int32_t& dimension) const
+{
+    if (m_decimalsDimension < 0) return nullptr;
+    dimension = m_decimalsDimension;
+    return &m_itemDecimals;
+}
+
+ErrorCode GZview_View::LoadDecimals()
+{
+    DropItemDecimals();
+    GLOG_TRY(GFocal_GetDecimals(m_table, m_decimals));
+    bool has = false;
+    int32_t dimension = 0;
+    GLOG_TRY(GFocal_FindItemDecimals(m_table, has, dimension));
+    if (!has) return 0;
+    GLOG_TRY(GFocal_GetItemDecimals(m_table, dimension, m_itemDecimals));
+    m_decimalsDimension = dimension;
+    return 0;
+}
+
+void GZview_View::DropItemDecimals()
+{
+    m_decimalsDimension = -1;
+    m_itemDecimals.clear();
+}
+
+ErrorCode GZview_View::StartItemDecimals(int32_t dimension)
+{
+    if (dimension == m_decimalsDimension) return 0;
+    int32_t slots = 0;
+    GLOG_TRY(GFocal_GetViewSlotCount(m_table, dimension, slots));
+    m_itemDecimals.assign(static_cast<size_t>(slots), static_cast<uint8_t>(m_decimals));
+    m_decimalsDimension = dimension;
+    return 0;
+}
+
+ErrorCode GZview_View::SetDecimals(int32_t dimension, int32_t decimals, bool usedItemsOnly)
+{
+    constexpr int32_t Most = 9;
+    if (decimals < 0 || decimals > Most) return GLOG_FAIL(5000);
+    if (!usedItemsOnly) {
+        DropItemDecimals();
+        m_decimals = decimals;
+        return 0;
+    }
+    GLOG_TRY(CheckDimension(dimension));
+    GLOG_TRY(StartItemDecimals(dimension));
+    GLOG_TRY(EnumerateUsedItems(dimension, [&](GZview_ItemNumber item, bool&) -> ErrorCode {
+        SetItemDecimals(item, static_cast<uint8_t>(decimals));
+        return 0;
+    }));
+    return 0;
+}
+
+void GZview_View::SetItemDecimals(GZview_ItemNumber item, uint8_t decimals)
+{
+    const auto place = static_cast<size_t>(int32_t{item});
+    if (place >= m_itemDecimals.size()) m_itemDecimals.resize(place + 1, static_cast<uint8_t>(m_decimals));
+    m_itemDecimals[place] = decimals;
+}
+
+// A new item has those of the table, in the view and where the table keeps its own.
+ErrorCode GZview_View::OnItemAdded(int32_t dimension, int32_t item)
+{
+    if (dimension != m_decimalsDimension) return 0;
+    SetItemDecimals(GZview_ItemNumber(item), static_cast<uint8_t>(m_decimals));
+    bool has = false;
+    int32_t owner = 0;
+    GLOG_TRY(GFocal_FindItemDecimals(m_table, has, owner));
+    if (has && owner == dimension) GLOG_TRY(GFocal_SetItemDecimal(m_table, dimension, item, m_decimals));
+    return 0;
+}
+
+ErrorCode GZview_View::WriteDecimalsToTable()
+{
+    GLOG_TRY(GFocal_SetDecimals(m_table, m_decimals));
+    if (IsReadOnly()) return 0;
+    bool has = false;
+    int32_t owner = 0;
+    GLOG_TRY(GFocal_FindItemDecimals(m_table, has, owner));
+    if (has && owner != m_decimalsDimension) {
+        GLOG_TRY(GFocal_RemoveItemDecimals(m_table));
+        GLOG_TRY(RereadFields(owner)); // they were a field
+    }
+    if (m_decimalsDimension >= 0) GLOG_TRY(GFocal_SetItemDecimalsList(m_table, m_decimalsDimension, m_itemDecimals));
+    return 0;
+}
+
+ErrorCode GZview_View::CopyDecimalsFrom(const GZview_View& source)
+{
+    DropItemDecimals();
+    m_decimals = source.m_decimals;
+    const int32_t from = source.m_decimalsDimension;
+    if (from < 0) return 0;
+    CString name;
+    int32_t dimension = 0;
+    GLOG_TRY(source.GetDimensionName(from, name));
+    if (GFocal_GetDimensionByName(m_table, name, source.m_language, dimension) != 0) return GLOG_FAIL(5000);
+    GLOG_TRY(StartItemDecimals(dimension));
+
+    int32_t type = 0;
+    GLOG_TRY(GetDimensionType(dimension, type));
+    GLOG_TRY(GFocal_ForEachItem(source.m_table, from, [&](int32_t item, bool&) -> ErrorCode {
+        int32_t own = 0;
+        bool found = false;
+        if (type == GFOCAL_TIME_SERIES_DIMENSION) {
+            int32_t day = 0;
+            GLOG_TRY(GFocal_GetItemDate(source.m_table, from, item, day));
+            GLOG_TRY(GFocal_FindItemByDate(m_table, dimension, day, own, found));
+        } else {
+            CString code;
+            GLOG_TRY(GFocal_GetItemCode(source.m_table, from, source.m_language, item, code));
+            GLOG_TRY(GFocal_FindItemByCode(m_table, dimension, code, own, found));
+        }
+        if (found) SetItemDecimals(GZview_ItemNumber(own), source.GetItemDecimals(GZview_ItemNumber(item)));
+        return 0;
+    }));
+    return 0;
+}
