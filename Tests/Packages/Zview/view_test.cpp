@@ -1,0 +1,732 @@
+#include "Packages/Jdate/jdate.h"
+#include "Packages/Zview/zview.h"
+#include "Tests/Packages/Focal/cells_fixture.h"
+
+#include <numeric>
+#include <random>
+#include <set>
+
+namespace {
+
+using Position = GZview_PositionIndex;
+
+// A view on a table whose cells tell their items: the cell of items 3, 1 and 4 holds 314 (so up to 10 items each).
+class ViewTest : public CellsTest
+{
+protected:
+    void CreateFilled(std::initializer_list<int32_t> itemCounts)
+    {
+        Create(itemCounts);
+        Must(GFocal_SetMissingValueMode(table, true, false));
+        std::vector<int32_t> items(itemCounts.size());
+        Fill(std::vector<int32_t>(itemCounts), items, 0);
+        Must(GFocal_FlushCells(table));
+        Must(shown.AttachTable(table));
+    }
+    void Fill(const std::vector<int32_t>& counts, std::vector<int32_t>& items, size_t dimension)
+    {
+        if (dimension == counts.size()) {
+            Must(GFocal_PutCell(table, items, ValueOf(items), 0, GFOCAL_REPLACE));
+            return;
+        }
+        for (items[dimension] = 0; items[dimension] < counts[dimension]; ++items[dimension])
+            Fill(counts, items, dimension + 1);
+    }
+    static double ValueOf(const std::vector<int32_t>& items)
+    {
+        return std::accumulate(items.begin(), items.end(), 0, [](int sum, int item) { return sum * 10 + item; });
+    }
+
+    GZview_Dimension& Dimension(int32_t number) { return shown.GetLayout().Dimension(number); }
+    std::vector<int32_t> ShownItems(int32_t dimension)
+    {
+        std::vector<int32_t> items;
+        for (Position position(0); position < Dimension(dimension).GetPositionCount(); ++position)
+            items.push_back(Dimension(dimension).GetItemAt(position));
+        return items;
+    }
+    std::vector<int32_t> SelectedItems(int32_t dimension)
+    {
+        std::vector<int32_t> items;
+        for (const Position position : Dimension(dimension).aSelection)
+            items.push_back(Dimension(dimension).GetItemAt(position));
+        return items;
+    }
+    int32_t CurrentItem(int32_t dimension)
+    {
+        GZview_ItemNumber item;
+        return shown.GetCurrentItem(dimension, item) == 0 ? int32_t{item} : -1;
+    }
+    void Select(int32_t dimension, std::initializer_list<int32_t> positions)
+    {
+        Must(shown.ClearSelection(dimension));
+        for (const int32_t position : positions)
+            Must(shown.SelectRange(dimension, Position(position), Position(position)));
+    }
+
+    GZview_View shown;
+};
+
+using List = std::vector<int32_t>;
+
+// ---- The grid ----
+
+// Every cell of the grid, read at once, is the cell whose items a plain walk over the dimensions finds. The walk takes
+// the used items of each dimension; the last dimension of a place is the fastest.
+class GridTest : public ViewTest
+{
+protected:
+    List UsedItems(int32_t dimension, bool ignoreSelections)
+    {
+        const List selected = SelectedItems(dimension);
+        return ignoreSelections || selected.empty() ? ShownItems(dimension) : selected;
+    }
+    // One map from dimension to item for each row or column.
+    std::vector<std::vector<std::pair<int32_t, int32_t>>> Walk(const List& place, bool ignoreSelections)
+    {
+        std::vector<std::vector<std::pair<int32_t, int32_t>>> lines(1);
+        for (const int32_t dimension : place) {
+            auto before = std::exchange(lines, {});
+            for (const auto& line : before)
+                for (const int32_t item : UsedItems(dimension, ignoreSelections)) {
+                    lines.push_back(line);
+                    lines.back().emplace_back(dimension, item);
+                }
+        }
+        return lines;
+    }
+    void CheckGrid(bool ignoreSelections)
+    {
+        const GZview_Layout& layout = shown.GetLayout();
+        GZview_Cells cells;
+        ASSERT_EQ(shown.ReadCellMatrix(ignoreSelections, cells), 0u);
+        if (shown.IsEmpty()) {
+            EXPECT_EQ(cells.count, 0);
+            return;
+        }
+        std::vector<double> expected;
+        for (const auto& row : Walk(layout.aRowDimensions, ignoreSelections))
+            for (const auto& column : Walk(layout.aColumnDimensions, ignoreSelections)) {
+                List items(layout.aDimensions.size());
+                for (const auto& [dimension, item] : row)
+                    items[static_cast<size_t>(dimension)] = item;
+                for (const auto& [dimension, item] : column)
+                    items[static_cast<size_t>(dimension)] = item;
+                for (const int32_t dimension : layout.aLayerDimensions)
+                    items[static_cast<size_t>(dimension)] = CurrentItem(dimension);
+                expected.push_back(ValueOf(items));
+            }
+        EXPECT_EQ(cells.values, expected);
+        EXPECT_EQ(static_cast<size_t>(cells.count), expected.size());
+    }
+    void CheckLayout()
+    {
+        const GZview_Layout& layout = shown.GetLayout();
+        std::multiset<int32_t> listed;
+        for (const auto* const list : {&layout.aRowDimensions, &layout.aColumnDimensions, &layout.aLayerDimensions})
+            listed.insert(list->begin(), list->end());
+        EXPECT_EQ(listed, (std::multiset<int32_t>{0, 1, 2, 3}));
+        for (int32_t number = 0; number < 4; ++number) {
+            const GZview_Dimension& dimension = Dimension(number);
+            const int32_t count = dimension.GetPositionCount();
+            EXPECT_EQ(count, std::ranges::count(dimension.aItemOrder, false, &GZview_ItemEntry::hidden));
+            EXPECT_TRUE(std::ranges::is_sorted(dimension.aPositionMap));
+            EXPECT_EQ(std::ranges::adjacent_find(dimension.aSelection, std::greater_equal<int32_t>()),
+                      dimension.aSelection.end());
+            EXPECT_TRUE(dimension.aSelection.empty() || dimension.aSelection.back() < count);
+            EXPECT_LT(dimension.nCurrentPosition, std::max(count, 1));
+            EXPECT_GE(dimension.nCurrentPosition, count == 0 ? -1 : 0);
+        }
+    }
+};
+
+TEST_F(GridTest, EqualsAPlainWalkWhateverIsDoneToTheView)
+{
+    CreateFilled({3, 4, 2, 5});
+    std::mt19937 random(7);
+    const auto draw = [&](int32_t count) { return static_cast<int32_t>(random() % static_cast<uint32_t>(count)); };
+    for (int step = 0; step < 400; ++step) {
+        const int32_t dimension = draw(4);
+        const auto place = GZview_Position{draw(3)};
+        const auto length = static_cast<int32_t>(shown.GetLayout().List(place).size());
+        const int32_t positions = std::max(Dimension(dimension).GetPositionCount(), 1);
+        const List selected = SelectedItems(dimension);
+        const int operation = draw(12);
+        SCOPED_TRACE("step " + std::to_string(step) + ", operation " + std::to_string(operation));
+        switch (operation) {
+        case 0:
+            Must(shown.MoveDimensionTo(dimension, place, draw(length + 1), true));
+            break;
+        case 1:
+            if (length > 0) Must(shown.MoveDimensionTo(dimension, place, draw(length), false));
+            break;
+        case 2:
+        case 3:
+            shown.SelectRange(dimension, Position(draw(positions)), Position(draw(positions)));
+            break;
+        case 4:
+            Must(shown.DeselectRange(dimension, Position(draw(positions)), Position(draw(positions))));
+            break;
+        case 5:
+            Must(shown.ShowOnlySelected());
+            break;
+        case 6:
+            Must(shown.HideSelectedItems());
+            break;
+        case 7:
+            shown.InvertHidden(dimension);
+            break;
+        case 8:
+            Must(shown.ShowAllItems(dimension));
+            EXPECT_EQ(SelectedItems(dimension), selected);
+            break;
+        case 9:
+            Must(shown.SetCurrentPosition(dimension, Position(draw(positions))));
+            break;
+        case 10:
+            Must(shown.NextPosition(dimension));
+            break;
+        case 11: {
+            const List before = ShownItems(dimension);
+            const int32_t kept = draw(2);
+            Must(shown.ShowOnlyItems(dimension, List{kept, 1}));
+            List expected;
+            std::ranges::copy_if(selected, std::back_inserter(expected),
+                                 [&](int32_t item) { return item == kept || item == 1; });
+            EXPECT_EQ(SelectedItems(dimension), expected);
+            break;
+        }
+        }
+        CheckLayout();
+        CheckGrid(true);
+        CheckGrid(false);
+        if (HasFailure()) return;
+        if (shown.IsEmpty()) // or the rest would be spent on an empty grid
+            for (int32_t number = 0; number < 4; ++number)
+                Must(shown.ShowAllItems(number));
+    }
+}
+
+TEST_F(GridTest, RectanglesWindowsAndBlocksReadTheSameCells)
+{
+    CreateFilled({3, 4, 2, 5});                                    // columns: 3, rows: 2, layers: 0 and 1
+    Must(shown.MoveDimensionTo(1, GZview_Position::Row, 0, true)); // rows: 1 and 2
+    Must(shown.SetCurrentPosition(0, Position(2)));
+    Must(shown.SetDecimals(0, 1, false));
+    Select(1, {1, 3});
+    Must(shown.SetDecimals(1, 4, true)); // of items 1 and 3
+    GZview_Cells cells;
+    Must(shown.ReadCellRectangle({1, 2, 3, 2}, false, cells));
+    EXPECT_EQ(cells.values, (std::vector<double>{2113, 2114, 2303, 2304}));
+    Must(shown.ReadCellRectangle({1, 2, 3, 2}, true, cells));
+    EXPECT_EQ(cells.values, (std::vector<double>{2013, 2014, 2103, 2104}));
+    EXPECT_EQ(cells.decimals, (std::vector<uint8_t>{1, 1, 4, 4}));
+    Must(shown.ReadCellRectangle({1, 0, 3, 2}, true, cells));
+    EXPECT_EQ(cells.count, 0);
+
+    GZview_Layout& layout = shown.GetLayout();
+    layout.nFirstRow = 1;
+    layout.nFirstColumn = 3;
+    layout.nVisibleRows = layout.nVisibleColumns = 2;
+    GPtr_SmartPointer<GFocal_CellFootnoteLists> footnotes;
+    Must(shown.ReadVisibleCells(cells, footnotes));
+    EXPECT_EQ(cells.values, (std::vector<double>{2013, 2014, 2103, 2104}));
+
+    // The last dimension is the fastest, the decimals follow their dimension.
+    const std::vector<Position> one{Position(2)}, two{Position(0), Position(3)}, all{Position(1), Position(0)};
+    EXPECT_EQ(shown.ReadCellBlock(std::vector{one, two, one, all}, cells), 5000u); // there is no third item
+    Must(shown.ReadCellBlock(std::vector{one, two, all, one}, cells));
+    EXPECT_EQ(cells.values, (std::vector<double>{2012, 2002, 2312, 2302}));
+    EXPECT_EQ(cells.decimals, (std::vector<uint8_t>{1, 1, 4, 4}));
+    EXPECT_EQ(shown.ReadCellBlock(std::vector{one, two, {}, one}, cells), 5614u);
+
+    // The current cell is that of the current positions, whatever is selected; it is read and written alike.
+    Must(shown.SetCurrentPosition(1, Position(2)));
+    double value = 0;
+    uint8_t code = 0, decimals = 0;
+    Must(shown.GetCurrentCellValue(value, code, decimals));
+    EXPECT_EQ(value, 2200);
+    Must(shown.SetCurrentCellMissing());
+    Must(shown.GetCurrentCellValue(value, code, decimals));
+    EXPECT_EQ(code, 1);
+    bool missing = false;
+    GFocal_Definition why;
+    layout.nFirstRow = layout.nFirstColumn = 0;
+    Must(shown.GetWindowCellMissingValue(4, 0, true, missing, why));
+    EXPECT_TRUE(missing);
+    Must(shown.GetWindowCellMissingValue(3, 0, true, missing, why));
+    EXPECT_FALSE(missing);
+
+    // Nothing is read or written where a dimension shows nothing, or for a position that is not there.
+    EXPECT_EQ(shown.SetCellValueAtPositions(1, 0, std::vector{Position(0), Position(4), Position(0), Position(0)}),
+              5000u);
+    Must(shown.HideAllItems(0));
+    Must(shown.ReadVisibleCells(cells, footnotes));
+    EXPECT_EQ(cells.count, 0);
+    EXPECT_EQ(cells.codes, (std::vector<uint8_t>{1, 1, 1, 1}));
+    EXPECT_EQ(shown.SetCurrentCellMissing(), 5000u);
+    EXPECT_EQ(shown.GetCurrentCellValue(value, code, decimals), 5000u);
+}
+
+// ---- Items ----
+
+TEST_F(ViewTest, SelectedItemsAndTheCurrentOneStayTheSame)
+{
+    CreateFilled({8, 1});
+    Must(shown.SetCurrentDimension(0));
+    Select(0, {1, 2});
+    Must(shown.HideSelectedItems()); // 0 3 4 5 6 7
+    Select(0, {1, 4});
+    Must(shown.SetCurrentPosition(0, Position(4))); // 6
+    bool exists = false;
+    Must(shown.ShowItemByPlainCode(0, "I2", exists));
+    EXPECT_TRUE(exists);
+    EXPECT_EQ(ShownItems(0), (List{0, 2, 3, 4, 5, 6, 7}));
+    EXPECT_EQ(SelectedItems(0), (List{3, 6}));
+    EXPECT_EQ(CurrentItem(0), 6);
+
+    EXPECT_EQ(shown.SelectItemByPlainCode(0, "I1", exists), 5000u); // hidden
+    Must(shown.SelectItemByPlainCode(0, "I2", exists));
+    Must(shown.ShowAllItems(0));
+    EXPECT_EQ(SelectedItems(0), (List{2, 3, 6}));
+    EXPECT_EQ(CurrentItem(0), 6);
+
+    bool isShown = true;
+    Must(shown.HideSelectedItems());
+    EXPECT_EQ(CurrentItem(0), 7); // the next one
+    Must(shown.IsItemCodeShown(0, "I6", isShown));
+    EXPECT_FALSE(isShown);
+    EXPECT_EQ(shown.IsItemCodeShown(0, "X", isShown), 5607u);
+    Select(0, {0});
+    Must(shown.InvertHidden(0));
+    EXPECT_EQ(ShownItems(0), (List{2, 3, 6}));
+    EXPECT_TRUE(SelectedItems(0).empty());
+    Must(shown.ShowAllItems(0));
+    EXPECT_EQ(shown.InvertHidden(0), ERROR_CANCELLED);
+
+    Must(shown.OrderCurrentDimensionByCellValues(true));
+    EXPECT_EQ(ShownItems(0), (List{7, 6, 5, 4, 3, 2, 1, 0}));
+    EXPECT_EQ(CurrentItem(0), 2);
+    Must(shown.SortItemsByField(0, false, false));
+    EXPECT_EQ(ShownItems(0), (List{0, 1, 2, 3, 4, 5, 6, 7}));
+    EXPECT_EQ(CurrentItem(0), 2);
+
+    Must(shown.HideAllItems(0));
+    Must(shown.NextPosition(0));
+    Must(shown.PreviousPosition(0));
+    EXPECT_EQ(CurrentItem(0), -1);
+}
+
+TEST_F(ViewTest, ItemsAreAddedBesideTheCurrentOneAndDeletedWhereTheTableAllowsIt)
+{
+    CreateFilled({4, 1});
+    Must(shown.SetDecimals(0, 2, false));
+    Must(shown.SetDecimals(0, 3, true));
+    Must(shown.SetCurrentPosition(0, Position(1)));
+    Must(shown.AddItemAtCurrent(0, "after", false));
+    Must(shown.AddItemAtCurrent(0, "before", true));
+    EXPECT_EQ(ShownItems(0), (List{0, 1, 5, 4, 2, 3}));
+    EXPECT_EQ(CurrentItem(0), 5);
+    EXPECT_EQ(shown.AddItemAtCurrent(0, "after", true), 5000u);
+    int32_t item = 0;
+    Must(shown.AddItem(0, "last", item));
+    EXPECT_EQ(ShownItems(0), (List{0, 1, 5, 4, 2, 3, 6}));
+    int32_t dimension = -1;
+    EXPECT_EQ(std::vector<uint8_t>(*shown.GetDecimalsDimension(dimension)).at(6), 2);
+    List stored;
+    Must(GFocal_GetSortedItems(table, 0, stored));
+    EXPECT_EQ(stored, ShownItems(0));
+
+    // A formula needs item 2: of three items that are to go, the view keeps those that the table kept.
+    Must(GFocal_SetFormula(table, 0, 6, "I2 + 1"));
+    Select(0, {0, 4, 5});
+    EXPECT_EQ(shown.DeleteSelectedItems(0), 5632u);
+    List present;
+    Must(GFocal_GetSortedItems(table, 0, present));
+    EXPECT_EQ(present, ShownItems(0));
+    EXPECT_EQ(std::ranges::count(ShownItems(0), 2), 1);
+    Must(shown.DeleteItem(0, Position(static_cast<int32_t>(present.size()) - 1)));
+    EXPECT_EQ(std::ranges::count(ShownItems(0), 6), 0);
+}
+
+TEST_F(ViewTest, GroupsOpenAndCloseAroundWhatIsDoneInside)
+{
+    CreateFilled({9, 1});
+    Must(shown.SetCurrentDimension(0));
+    for (const auto& [group, members] :
+         std::initializer_list<std::pair<int32_t, List>>{{6, {0, 1, 2}}, {7, {3, 4}}, {8, {6, 7}}})
+        Must(GFocal_SetGroup(table, 0, group, GFOCAL_GROUP, members));
+    Select(0, {5});
+    Must(shown.HideSelectedItems());
+    Must(shown.ExpandGroup(0, Position(0))); // a plain item
+    EXPECT_EQ(ShownItems(0), (List{0, 1, 2, 3, 4, 6, 7, 8}));
+
+    Must(shown.ExpandGroup(0, Position(7)));
+    EXPECT_EQ(ShownItems(0), (List{6, 7}));
+    Must(shown.ExpandGroup(0, Position(0)));
+    EXPECT_EQ(ShownItems(0), (List{0, 1, 2}));
+    int32_t level = 0;
+    Must(shown.GetGroupLevel(0, level));
+    EXPECT_EQ(level, 2);
+
+    // While the group is open an item comes and one goes.
+    Must(shown.AddItemAtCurrent(0, "new", true));
+    Must(GFocal_SetGroup(table, 0, 6, GFOCAL_GROUP, List{0, 1}));
+    Must(shown.DeleteItem(0, Position(3)));
+    Must(shown.CollapseGroup(0));
+    EXPECT_EQ(ShownItems(0), (List{9, 6, 7}));
+    EXPECT_EQ(CurrentItem(0), 6);
+    Must(shown.CollapseGroup(0));
+    EXPECT_EQ(ShownItems(0), (List{9, 0, 1, 3, 4, 6, 7, 8}));
+    EXPECT_EQ(CurrentItem(0), 8);
+    Must(shown.CollapseGroup(0));
+
+    Must(shown.ShowParentGroups(0, Position(1))); // from 0 to 6 and 7, the members of 8
+    EXPECT_EQ(ShownItems(0), (List{6, 7}));
+    Must(shown.ShowParentGroups(0, Position(0)));
+    EXPECT_EQ(ShownItems(0), (List{8}));
+    EXPECT_EQ(shown.ShowParentGroups(0, Position(0)), 5608u);
+    Must(shown.SelectCurrentGroupMembers());
+    EXPECT_EQ(SelectedItems(0), (List{6, 7}));
+    EXPECT_EQ(CurrentItem(0), 6);
+
+    Must(shown.ExpandGroup(0, Dimension(0).nCurrentPosition));
+    for (int i = 1; i < 10; ++i) {
+        Must(shown.ShowAllItems(0));
+        Must(shown.ExpandGroup(0, Position(6)));
+    }
+    const List before = ShownItems(0);
+    EXPECT_EQ(shown.ExpandGroup(0, Position(0)), 5000u);
+    EXPECT_EQ(ShownItems(0), before);
+}
+
+TEST_F(ViewTest, RangesOfSelectedPositionsGrowAndShrink)
+{
+    CreateFilled({9, 1});
+    const auto positions = [&] { return List(Dimension(0).aSelection.begin(), Dimension(0).aSelection.end()); };
+    Select(0, {2, 3, 8});
+    Must(shown.SelectRange(0, Position(3), Position(5)));
+    EXPECT_EQ(positions(), (List{2, 3, 4, 5, 8}));
+    Must(shown.DeselectRange(0, Position(8), Position(4)));
+    EXPECT_EQ(positions(), (List{2, 3}));
+    CString code;
+    Must(shown.GetItemCodeAtRow(0, 1, code));
+    EXPECT_EQ(code, "I3");
+    Must(shown.SelectRange(0, Position(7), Position(1000)));
+    EXPECT_EQ(positions(), (List{2, 3, 7, 8}));
+    EXPECT_EQ(shown.SelectRange(0, Position(9), Position(1000)), 5000u);
+    Must(shown.DeselectRange(0, Position(0), Position(1000)));
+    Must(GFocal_SetGroup(table, 0, 8, GFOCAL_COLLECTION, List{0}));
+    Must(shown.SelectAll(0, true));
+    EXPECT_EQ(positions().size(), 8u);
+    EXPECT_EQ(shown.GetRowCellCount() * shown.GetColumnCellCount(), 8);
+}
+
+// ---- What the table keeps ----
+
+TEST_F(ViewTest, ShowsATableAsItIsStored)
+{
+    Create({2, 3, 4, 5});
+    Must(GFocal_SetViewLayout(table, List{1, 3}, List{0}, List{2}));
+    Must(GFocal_SetViewItemSelected(table, 3, 4, false));
+    Must(GFocal_SetViewItemSelected(table, 3, 0, false));
+    Must(GFocal_SetViewCurrentItem(table, 3, 2));
+    Must(GFocal_SetViewCurrentItem(table, 1, 2)); // behind the last one, once others are hidden
+    Must(GFocal_SetViewItemSelected(table, 1, 0, false));
+    Must(GFocal_SetViewLabelWidth(table, 0));
+    Must(shown.AttachTable(table));
+    EXPECT_EQ(ShownItems(3), (List{1, 2, 3}));
+    EXPECT_EQ(CurrentItem(3), 3);
+    EXPECT_EQ(CurrentItem(1), 1);
+    EXPECT_EQ(shown.GetLayout().aColumnDimensions, (List{1, 3}));
+    EXPECT_EQ(shown.GetLayout().nCurrentColumn, 2);
+    EXPECT_EQ(shown.GetLayout().nFirstColumn, 2);
+    EXPECT_EQ(shown.GetRowLabelWidth(), 100);
+
+    Must(shown.Reset());
+    EXPECT_EQ(shown.GetCurrentDimension(), 2);
+    Must(shown.ShowAllItems(3));
+    Select(3, {1});
+    Must(shown.RestoreCurrentItem(3));
+    EXPECT_EQ(ShownItems(3), (List{1, 2, 3}));
+    EXPECT_TRUE(SelectedItems(3).empty());
+}
+
+TEST_F(ViewTest, DimensionsComeAndGoWithWhatBelongsToThem)
+{
+    Create({2, 3, 2});
+    Must(shown.AttachTable(table)); // column 2, row 1, layer 0
+    Must(shown.SetCurrentDimension(1));
+    Must(shown.SetDecimals(1, 3, true));
+    const GZview_DimensionDefinition definition{"New", "About it"};
+    Must(shown.AddDimensionAt(GZview_Position::Row, 0, definition)); // behind the layer
+    const GZview_Layout& layout = shown.GetLayout();
+    EXPECT_EQ(layout.aRowDimensions, (List{1, 2}));
+    EXPECT_EQ(layout.aColumnDimensions, (List{3}));
+    EXPECT_EQ(shown.GetCurrentDimension(), 2);
+    int32_t dimension = -1;
+    ASSERT_TRUE(shown.GetDecimalsDimension(dimension));
+    EXPECT_EQ(dimension, 2);
+    CString text;
+    Must(shown.GetDimensionDescription(1, text));
+    EXPECT_EQ(text, "About it");
+    EXPECT_EQ(shown.AddDimension(0, definition), 5599u);
+    EXPECT_EQ(shown.GetDimensionCount(), 4);
+
+    // The index is counted with the dimension still in its place.
+    Must(shown.MoveDimensionTo(0, GZview_Position::Row, 2, true));
+    EXPECT_EQ(layout.aRowDimensions, (List{1, 2, 0}));
+    Must(shown.MoveDimensionTo(1, GZview_Position::Row, 2, true));
+    EXPECT_EQ(layout.aRowDimensions, (List{2, 1, 0}));
+    Must(shown.MoveDimensionTo(1, GZview_Position::Column, 0, false));
+    EXPECT_EQ(layout.aRowDimensions, (List{2, 3, 0}));
+    EXPECT_EQ(layout.aColumnDimensions, (List{1}));
+
+    Must(shown.DeleteDimension(2));
+    EXPECT_EQ(layout.aRowDimensions, (List{2, 0}));
+    EXPECT_FALSE(shown.GetDecimalsDimension(dimension));
+    Must(GFocal_PutCell(table, List{0, 0, 0}, 1, 0, GFOCAL_REPLACE));
+    Must(GFocal_FlushCells(table));
+    EXPECT_EQ(shown.DeleteDimension(0), 5000u);
+    EXPECT_EQ(shown.GetDimensionCount(), 3);
+}
+
+// A definition in which the entry "Region" makes the dimension D1.
+class Definition : public GZview_BuildDefinition
+{
+public:
+    ErrorCode SetTable(GFocal_Handle table) override { return Note("table", table); }
+    ErrorCode GetDimensionNames(const CString& entry, std::vector<CString>& names) const override
+    {
+        if (entry == "Region") names = {"D1"};
+        return 0;
+    }
+    ErrorCode OnDimensionAdded(int32_t dimension) override { return Note("added", dimension); }
+    ErrorCode OnDimensionDeleted(int32_t dimension) override { return Note("deleted", dimension); }
+    ErrorCode OnDimensionCleared(int32_t dimension) override { return Note("cleared", dimension); }
+    ErrorCode OnPeriodsAdded() override { return Note("periods", 0); }
+
+    std::vector<std::pair<std::string, int32_t>> told;
+
+private:
+    ErrorCode Note(const char* what, int32_t number)
+    {
+        told.emplace_back(what, number);
+        return 0;
+    }
+};
+
+TEST_F(ViewTest, TheDefinitionBehindATableIsToldOfItsDimensions)
+{
+    Create({2, 3});
+    Must(shown.AttachTable(table));
+    auto made = std::make_unique<Definition>();
+    const Definition& definition = *made;
+    Must(shown.LinkDefinition(std::move(made)));
+    EXPECT_EQ(shown.LinkDefinition(std::make_unique<Definition>()), 7012u);
+    EXPECT_EQ(shown.AddDimensionAt(GZview_Position::Layer, 0, {"Region", ""}), 5000u);
+    Must(shown.AddDimensionAt(GZview_Position::Layer, 0, {"Age", ""}));
+    Must(shown.SetDimensionType(2, {"Sex", "", GFOCAL_TIME_SERIES_DIMENSION, 0, GJDATE_ANNUAL}));
+    Must(shown.DeleteDimension(1));
+    using Told = decltype(definition.told);
+    EXPECT_EQ(definition.told, (Told{{"table", table}, {"added", 0}, {"cleared", 2}, {"deleted", 1}}));
+    int32_t periodicity = 0;
+    Must(shown.GetTimeSeriesPeriodicity(periodicity));
+    EXPECT_EQ(periodicity, GJDATE_ANNUAL);
+
+    // A second time series is none; the first stays last.
+    Must(shown.AddDimensionAt(GZview_Position::Column, 1, {"Time", "", GFOCAL_TIME_SERIES_DIMENSION, 0, 12}));
+    int32_t type = 0;
+    Must(shown.GetDimensionType(2, type));
+    EXPECT_EQ(type, GFOCAL_TIME_SERIES_DIMENSION);
+    Must(shown.GetDimensionType(1, type));
+    EXPECT_EQ(type, GFOCAL_NORMAL_DIMENSION);
+    EXPECT_EQ(shown.GetLayout().aColumnDimensions, (List{2, 1}));
+}
+
+// ---- Time series ----
+
+class MonthsTest : public ViewTest
+{
+protected:
+    // One item and the months from January 2000 on; month m (from 0) holds m.
+    void CreateMonths(int32_t months)
+    {
+        Create({1});
+        Must(GFocal_AddDimension(table, "Time", 1));
+        for (int32_t month = 0; month < months; ++month) {
+            int32_t item = 0;
+            CString label;
+            Must(GJdate_FormatPeriod(FirstOf(month), GJDATE_MONTHLY, 1, GLANG_ENGLISH, label));
+            Must(GFocal_AddItem(table, 1, label, item));
+        }
+        Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY));
+        Must(GFocal_SetMissingValueMode(table, true, false));
+        for (int32_t month = 0; month < months; ++month)
+            Must(GFocal_PutCell(table, List{0, month}, month, 0, GFOCAL_REPLACE));
+        Must(GFocal_FlushCells(table));
+        Must(shown.AttachTable(table));
+    }
+    static int32_t FirstOf(int32_t month)
+    {
+        int32_t day = 0;
+        Must(GJdate_ToDayNumber(day, 2000 + month / 12, month % 12 + 1, 1));
+        return day;
+    }
+    std::vector<double> Values()
+    {
+        GZview_Cells cells;
+        Must(shown.ReadCellMatrix(true, cells));
+        return cells.values;
+    }
+};
+
+TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
+{
+    CreateMonths(24);
+    Select(1, {20, 23});
+    Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
+    EXPECT_EQ(Values(), (std::vector<double>{66, 210}));
+    EXPECT_TRUE(SelectedItems(1).empty());
+    EXPECT_EQ(shown.SetTimeSeriesTargetPeriodicity(GJDATE_WEEKLY), 5000u);
+    CString text;
+    Must(shown.GetItemCode(1, Position(1), text));
+    EXPECT_EQ(text, "2001");
+    std::vector<GZview_Header> headers;
+    Must(shown.ReadHeaders(1, std::vector{Position(1), Position(0)}, headers));
+    EXPECT_EQ(headers[1].text, "2000");
+    bool exists = false;
+    Must(shown.ItemCodeExists(1, "2001", exists));
+    EXPECT_TRUE(exists);
+    EXPECT_EQ(shown.ItemCodeExists(1, "Jan2001", exists), 7011u);
+
+    // Nothing reaches the items that have the numbers of the periods.
+    const std::vector<Position> cell{Position(0), Position(1)};
+    EXPECT_EQ(shown.SetCellValueAtPositions(5, 0, cell), 5012u);
+    EXPECT_EQ(shown.SetCurrentCellMissing(), 5012u);
+    EXPECT_EQ(shown.ClearCellFootnotes(cell), 5012u);
+    EXPECT_EQ(shown.SetItemNote(1, Position(0), "note"), 5012u);
+    EXPECT_EQ(shown.DeleteItem(1, Position(0)), 5012u);
+    Must(shown.StoreItemOrder(1));
+    Must(shown.InsertItem(FirstOf(24), FirstOf(26)));
+    EXPECT_EQ(ShownItems(1), (List{0, 1, 2}));
+    EXPECT_EQ(shown.InsertItem(FirstOf(3), FirstOf(26)), 7008u);
+
+    // As averages the months come back, and cannot be told from items.
+    Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::MovingAverage));
+    EXPECT_EQ(ShownItems(1).size(), 27u);
+    Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::Convert));
+    Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_MONTHLY));
+    std::vector<double> months(27);
+    std::iota(months.begin(), months.begin() + 24, 0);
+    EXPECT_EQ(Values(), months);
+    bool found = false;
+    Must(shown.SelectPeriodByDate(1, FirstOf(13), found));
+    EXPECT_EQ(SelectedItems(1), (List{13}));
+    const auto change = [](int32_t, CString& label, bool&) -> ErrorCode {
+        label = "x";
+        return 0;
+    };
+    EXPECT_EQ(shown.RewriteItemTexts(1, 0, change), 5012u);
+}
+
+// ---- Fields and languages ----
+
+TEST_F(ViewTest, FieldsLabelItemsInEachLanguage)
+{
+    Create({2, 2});
+    Must(GFocal_AddLanguage(table, GLANG_ENGLISH));
+    Must(GFocal_AddLanguage(table, GLANG_FRENCH));
+    Must(shown.AttachTable(table));
+    const auto add = [&](const char* name, GLang_ID language) {
+        bool visible = false;
+        Must(shown.AddField(0, name, 1, language, true, false, visible));
+        return visible;
+    };
+    EXPECT_TRUE(add("English", GLANG_ENGLISH));
+    EXPECT_FALSE(add("French", GLANG_FRENCH));
+    EXPECT_TRUE(add("Both", GLANG_NEUTRAL));
+    EXPECT_EQ(shown.SetLanguageLabelField(0, GLANG_ENGLISH, "French"), 5000u);
+    Must(shown.SetLanguageLabelField(0, GLANG_ENGLISH, "English"));
+    Must(shown.SetLanguageLabelField(0, GLANG_FRENCH, "French"));
+    Must(shown.SetItemFieldTextAt(0, 1, Position(0), "one"));
+    Must(shown.SetItemFieldTextAt(0, 2, Position(0), "un", GZVIEW_ALL_FIELDS));
+
+    std::vector<GZview_Header> headers;
+    Must(shown.ReadHeaders(0, std::vector{Position(0)}, headers));
+    EXPECT_EQ(headers[0].text, "one");
+    Must(shown.ChangeLanguage(GLANG_FRENCH));
+    Must(shown.ReadHeaders(0, std::vector{Position(0)}, headers));
+    EXPECT_EQ(headers[0].text, "un");
+    GLang_ID next = 0;
+    Must(shown.GetNextLanguage(next));
+    EXPECT_EQ(next, GLANG_ENGLISH);
+
+    // A hidden label field gives way to the first that serves; with all hidden the codes are listed. The table is not
+    // told.
+    const auto hide = [&](const char* name) {
+        Must(shown.EnumerateFields(
+            0,
+            [&](GDimf_Field& field, bool&) -> ErrorCode {
+                return field.GetName() == name ? field.SetHidden(true, false) : 0;
+            },
+            GZVIEW_ALL_FIELDS));
+    };
+    hide("French");
+    Must(shown.EnsureVisibleLabelFields(0));
+    CString name;
+    Must(shown.GetLanguageLabelFieldName(0, GLANG_FRENCH, name));
+    EXPECT_EQ(name, "Code");
+    hide("Both");
+    hide("English");
+    GDimf_Field* codes = nullptr;
+    Must(shown.GetNthField(0, 0, codes));
+    hide(codes->GetName().c_str());
+    int32_t count = 0, field = -1;
+    Must(shown.GetVisibleFieldCount(0, count));
+    EXPECT_EQ(count, 1);
+    Must(shown.GetVisibleField(0, 0, field));
+    EXPECT_EQ(field, 0);
+    bool hidden = true;
+    Must(GFocal_GetFieldFlag2(table, 0, 2, hidden));
+    EXPECT_FALSE(hidden);
+
+    // The first note adds a field; what the view hides stays hidden.
+    Must(shown.SetItemNote(0, Position(1), "Seen"));
+    Must(shown.GetVisibleFieldCount(0, count));
+    EXPECT_EQ(count, 1);
+    Must(shown.ReadHeaders(0, std::vector{Position(0), Position(1)}, headers));
+    EXPECT_TRUE(!headers[0].hasNote && headers[1].hasNote);
+}
+
+TEST_F(ViewTest, TextsOfUsedItemsAreRewritten)
+{
+    Create({4, 1});
+    Must(shown.AttachTable(table));
+    bool visible = false;
+    Must(shown.AddField(0, "Name", 1, GLANG_NEUTRAL, true, false, visible));
+    Select(0, {1, 3});
+    List seen;
+    const auto name = [&](int32_t index, CString& text, bool&) -> ErrorCode {
+        seen.push_back(index);
+        text = CString::Formatted("name %d", index);
+        return 0;
+    };
+    Must(shown.RewriteItemTexts(0, 1, name));
+    EXPECT_EQ(seen, (List{0, 1}));
+    CString text;
+    Must(shown.GetItemText(0, 1, Position(3), text));
+    EXPECT_EQ(text, "name 1");
+    Must(shown.GetItemText(0, 1, Position(2), text));
+    EXPECT_EQ(text, "");
+    Must(shown.SetCurrentDimension(0));
+    Must(shown.SetCurrentField(0, 1));
+    Must(shown.SetCurrentPosition(0, Position(3)));
+    Must(shown.ClearCurrentFieldValue());
+    Must(shown.GetItemText(0, 1, Position(3), text));
+    EXPECT_EQ(text, "");
+    Must(shown.SetCurrentField(0, 0));
+    EXPECT_EQ(shown.ClearCurrentFieldValue(), 5000u);
+}
+
+} // namespace
