@@ -38,7 +38,7 @@ ErrorCode WriteEverything(PFocal_Table& table)
 }
 
 // Ends one opening. The last one closes the file and forgets the table, whatever fails.
-ErrorCode CloseTable(PFocal_Table& table, bool save)
+ErrorCode PFocal_CloseTable(PFocal_Table& table, bool save)
 {
     if (--table.openCount > 0) return 0;
     ErrorCode first = 0;
@@ -66,7 +66,7 @@ ErrorCode GFocal_Close(GFocal_Handle& handle)
         PFocal_Table* table = nullptr;
         GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & 0x7fff, table));
         handle = GFOCAL_NO_TABLE;
-        return CloseTable(*table, true);
+        return PFocal_CloseTable(*table, true);
     });
 }
 
@@ -78,7 +78,7 @@ ErrorCode GFocal_CloseAndDelete(GFocal_Handle handle)
         GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & 0x7fff, table));
         const std::string path = table->path;
         const bool isLast = table->openCount <= 1;
-        GLOG_TRY(CloseTable(*table, false));
+        GLOG_TRY(PFocal_CloseTable(*table, false));
         return isLast ? GNfile_Delete(path) : 0;
     });
 }

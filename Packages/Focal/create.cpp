@@ -53,7 +53,7 @@ ErrorCode FillNewTable(PFocal_Table& table, int32_t type)
     return table.LoadAnnotations();
 }
 
-ErrorCode CreateTable(std::string_view path, GFocal_Handle& handle, int32_t type, int32_t format, bool exclusive)
+ErrorCode PFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32_t type, int32_t format, bool exclusive)
 {
     return GLog_Guard([&]() -> ErrorCode {
         if (format != 41 && format != 42 && format != 52 && format != GFOCAL_CURRENT_FORMAT) return GLOG_FAIL(5012);
@@ -83,12 +83,12 @@ ErrorCode CreateTable(std::string_view path, GFocal_Handle& handle, int32_t type
 
 ErrorCode GFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32_t format, bool exclusive)
 {
-    return CreateTable(path, handle, 0, format, exclusive);
+    return PFocal_CreateTable(path, handle, 0, format, exclusive);
 }
 
 ErrorCode GFocal_CreateExtractTable(std::string_view path, GFocal_Handle& handle, int32_t format, bool exclusive)
 {
-    return CreateTable(path, handle, ExtractTableType, format, exclusive);
+    return PFocal_CreateTable(path, handle, ExtractTableType, format, exclusive);
 }
 
 ErrorCode PFocal_MakeFileId(const PFocal_Table& table, GIfile_Array& component)

@@ -25,7 +25,7 @@ ErrorCode Refuse(ErrorCode code, GErrmsg_Message message, const GLog_Place& plac
     return GLog_LogError(code, place);
 }
 
-ErrorCode RewriteId(PFocal_Table& table, int32_t number)
+ErrorCode PFocal_RewriteId(PFocal_Table& table, int32_t number)
 {
     GIfile_Array component;
     PFocal_IdRecord id;
@@ -41,18 +41,18 @@ ErrorCode RewriteId(PFocal_Table& table, int32_t number)
 }
 
 // Gives every Id of the file the form of a format, which then is the table's.
-ErrorCode RewriteIds(PFocal_Table& table, int32_t format)
+ErrorCode PFocal_RewriteIds(PFocal_Table& table, int32_t format)
 {
     const int32_t old = std::exchange(table.format, format);
     for (const PFocal_Language& language : table.languages)
-        if (const ErrorCode code = RewriteId(table, language.record.id)) {
+        if (const ErrorCode code = PFocal_RewriteId(table, language.record.id)) {
             table.format = old;
             return GLOG_FAIL(code);
         }
     return 0;
 }
 
-ErrorCode CheckFormat41(const PFocal_Table& table)
+ErrorCode PFocal_CheckFormat41(const PFocal_Table& table)
 {
     for (const PFocal_Dimension& dimension : table.dimensions) {
         if (dimension.Slots() > MostSlots41) return Refuse(5682, GErrmsg_Message::TooManyItemsForOldFormat);
@@ -69,7 +69,7 @@ ErrorCode CheckFormat41(const PFocal_Table& table)
     return 0;
 }
 
-ErrorCode CheckFormat52(const PFocal_Table& table)
+ErrorCode PFocal_CheckFormat52(const PFocal_Table& table)
 {
     for (const PFocal_Dimension& dimension : table.dimensions) {
         const auto last = std::find_if(dimension.flags.rbegin(), dimension.flags.rend(),
@@ -81,7 +81,7 @@ ErrorCode CheckFormat52(const PFocal_Table& table)
 }
 
 // Format 42 keeps neither missing values nor footnotes, and no cell block with a trailer.
-ErrorCode ConvertTo42From52(PFocal_Table& table)
+ErrorCode PFocal_ConvertTo42From52(PFocal_Table& table)
 {
     for (const int32_t subfile : {PFOCAL_MISSING_VALUES, PFOCAL_FOOTNOTES}) {
         int32_t count = 0;
@@ -89,13 +89,13 @@ ErrorCode ConvertTo42From52(PFocal_Table& table)
         if (count > 0) return GLOG_FAIL(5012);
     }
     GLOG_TRY(GIfile_SetAllowCompressed(table.file.get(), false));
-    return RewriteIds(table, 42);
+    return PFocal_RewriteIds(table, 42);
 }
 
 ErrorCode StepTo52From42(PFocal_Table& table)
 {
     GLOG_TRY(GIfile_SetAllowCompressed(table.file.get(), true));
-    const ErrorCode code = RewriteIds(table, 52);
+    const ErrorCode code = PFocal_RewriteIds(table, 52);
     if (code != 0) (void)GIfile_SetAllowCompressed(table.file.get(), false);
     return code;
 }
@@ -108,25 +108,25 @@ ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t target)
         const bool newer = AgeOf(target) > AgeOf(table.format);
         switch (table.format) {
         case 41:
-            GLOG_TRY(RewriteIds(table, 42));
+            GLOG_TRY(PFocal_RewriteIds(table, 42));
             break;
         case 42:
             if (newer) {
                 GLOG_TRY(StepTo52From42(table));
                 break;
             }
-            GLOG_TRY(CheckFormat41(table));
-            GLOG_TRY(RewriteIds(table, 41));
+            GLOG_TRY(PFocal_CheckFormat41(table));
+            GLOG_TRY(PFocal_RewriteIds(table, 41));
             break;
         case 52:
             if (newer)
-                GLOG_TRY(RewriteIds(table, GFOCAL_CURRENT_FORMAT));
+                GLOG_TRY(PFocal_RewriteIds(table, GFOCAL_CURRENT_FORMAT));
             else
-                GLOG_TRY(ConvertTo42From52(table));
+                GLOG_TRY(PFocal_ConvertTo42From52(table));
             break;
         default:
-            GLOG_TRY(CheckFormat52(table));
-            GLOG_TRY(RewriteIds(table, 52));
+            GLOG_TRY(PFocal_CheckFormat52(table));
+            GLOG_TRY(PFocal_RewriteIds(table, 52));
         }
     }
     return 0;

@@ -1,10 +1,11 @@
 #include "Tests/Packages/Focal/sample_table.h"
 
-#include "Packages/Focal/records.h"
+#include "Packages/Focal/focal_p.h"
 #include "Platform/Base/file.h"
 #include "Tests/Packages/Ifile/container_reader.h"
 
 #include <fstream>
+#include <functional>
 #include <random>
 #include <sys/wait.h>
 
@@ -127,6 +128,87 @@ TEST_F(TableTest, LockedTablesOpenForReading)
     EXPECT_EQ(table & GFOCAL_READ_ONLY_BIT, 0);
     ASSERT_EQ(GFocal_Close(table), 0u);
     EXPECT_EQ(GFocal_Open(PathOf("none"), GFocal_OpenMode::Any, table), 6242u);
+}
+
+// Components as other programs, older ones and accidents leave them.
+TEST_F(TableTest, OpensWhatOthersWrote)
+{
+    const auto edit = [&](int32_t component, auto change) {
+        GIfile_FilePointer file;
+        GIfile_Array array;
+        ASSERT_EQ(GIfile_Open(path, GIFILE_UPDATE, file, false), 0u);
+        ASSERT_EQ(GIfile_ReadComponent(file.get(), 0, component, array), 0u);
+        change(array);
+        ASSERT_EQ(GIfile_WriteComponent(file.get(), 0, component, array), 0u);
+        ASSERT_EQ(GIfile_Close(file), 0u);
+    };
+    const auto put = [](size_t at, std::string_view bytes) {
+        return [=](GIfile_Array& array) { std::ranges::copy(bytes, array.EditBytes().begin() + at); };
+    };
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    const std::string original = ReadFile(path);
+
+    struct Case
+    {
+        int32_t component;
+        std::function<void(GIfile_Array&)> change;
+        ErrorCode expected;
+    };
+    const std::vector<Case> cases{
+        {0, put(5, "07"), 5681},
+        {0, put(5, "0A"), 5582},
+        {0, put(0, "rodoz"), 5582},
+        {0, [](GIfile_Array& id) { ASSERT_EQ(GIfile_ReshapeArray(id, 195), 0u); }, 5582},
+        {1, put(4, std::string_view("\x1e\0", 2)), 5582},                                        // too many slots
+        {1, [](GIfile_Array& rows) { ASSERT_EQ(GIfile_ReshapeArray(rows, 11, 82), 0u); }, 5582}, // dimensions
+        {1, [](GIfile_Array& rows) { ASSERT_EQ(GIfile_ReshapeArray(rows, 3, 78), 0u); }, 0},     // of old
+        {2, put(6, std::string_view("\x03\0", 2)), 5582},                                        // periodicity
+        {6, [](GIfile_Array& numbers) { numbers = {}; }, 0},                                     // no languages
+        {7, put(0, std::string_view("\x0d\0", 2)), 5582},                                        // a language
+    };
+    for (size_t i = 0; i < cases.size(); ++i) {
+        WriteFile(path, original);
+        edit(cases[i].component, cases[i].change);
+        EXPECT_EQ(GFocal_Open(path, GFocal_OpenMode::Any, table), cases[i].expected) << i;
+        if (table == GFOCAL_NO_TABLE) continue;
+        EXPECT_EQ(GFocal_SetTitle(table, 1, "Written back"), 0u) << i;
+        EXPECT_EQ(GFocal_Close(table), 0u) << i;
+        EXPECT_EQ(ContainerReader(path).Components().at({0, 1}).dimensions, (std::vector<int>{3, 82}));
+    }
+}
+
+TEST(TableLock, ManyReadOrOneWrites)
+{
+    PFocal_TableLock lock;
+    std::atomic<int> step = 0;
+    lock.AcquireRead();
+    std::thread writer([&] {
+        lock.AcquireWrite();
+        EXPECT_EQ(step, 1);
+        lock.AcquireRead(); // whoever writes may come back, and leave in any order
+        lock.AcquireWrite();
+        lock.ReleaseWrite();
+        lock.ReleaseWrite();
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        step = 2;
+        lock.ReleaseRead();
+    });
+    std::thread reader([&] {
+        lock.AcquireRead(); // beside the first one, although a writer may wait
+        lock.ReleaseRead();
+    });
+    reader.join();
+    step = 1;
+    lock.ReleaseRead();
+    while (!lock.IsHeld() && step != 2)
+        std::this_thread::yield();
+    lock.AcquireRead();
+    EXPECT_EQ(step, 2);
+    lock.ReleaseRead();
+    writer.join();
+    EXPECT_FALSE(lock.IsHeld());
 }
 
 TEST_F(TableTest, FormatsAreConvertedStepByStep)
