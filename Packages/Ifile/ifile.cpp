@@ -103,6 +103,7 @@ private:
 
     // Room.
     ErrorCode LoadExtents();
+    ErrorCode WriteExtents();
     ErrorCode PlaceBlock(std::span<const uint8_t> bytes, GIfile_Extent& extent);
     ErrorCode PlacePage(std::span<const uint8_t> bytes, uint32_t& offset);
     ErrorCode Append(std::span<const uint8_t> bytes, uint32_t& offset);
@@ -211,8 +212,11 @@ ErrorCode GIfile_File::WriteBack()
     return FlushMetadata();
 }
 
+// At every moment the file on the disk is one that may be opened and written: what the index uses is never listed as
+// free. So extents that were taken leave the list first, and those that were given back join it last.
 ErrorCode GIfile_File::FlushMetadata()
 {
+    GLOG_TRY(WriteExtents());
     for (Subfile& subfile : m_subfiles)
         for (Page& page : subfile.pages)
             if (page.changed) {
@@ -233,15 +237,19 @@ ErrorCode GIfile_File::FlushMetadata()
         for (const GIfile_Extent& extent : m_heldBack)
             RecordFree(extent);
         m_heldBack.clear();
-    }
-    if (m_extentsChanged) {
-        GLOG_TRY(WriteRecordsAt<GIfile_Extent>(m_header.extents, m_extents));
-        m_extentsChanged = false;
+        GLOG_TRY(WriteExtents());
     }
     if (m_headerChanged) {
         GLOG_TRY(WriteRecordsAt<GIfile_Header>(0, std::span(&m_header, 1)));
         m_headerChanged = false;
     }
+    return 0;
+}
+
+ErrorCode GIfile_File::WriteExtents()
+{
+    if (m_extentsChanged) GLOG_TRY(WriteRecordsAt<GIfile_Extent>(m_header.extents, m_extents));
+    m_extentsChanged = false;
     return 0;
 }
 

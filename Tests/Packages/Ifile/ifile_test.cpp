@@ -9,6 +9,8 @@
 #include <cmath>
 #include <filesystem>
 #include <random>
+#include <set>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace {
@@ -219,6 +221,57 @@ TEST_F(Container, FailuresKeepWhatWasWritten)
         ASSERT_EQ(ContainerReader(m_path).Components(), components) << n;
         ASSERT_EQ(std::distance(std::filesystem::directory_iterator(m_folder), {}), 1) << n;
         if (!struck) break;
+    }
+}
+
+// A process that ends in the middle of saving leaves every component as it was or as it became, and a file that can be
+// written again. That holds for components that outgrow their place; the others are rewritten where they are.
+TEST_F(Container, StopsWithoutLoss)
+{
+    constexpr uint64_t count = 40;
+    const auto save = [&](uint64_t first, int length) -> ErrorCode {
+        GIfile_FilePointer file;
+        if (const ErrorCode code = GIfile_Open(m_path, GIFILE_UPDATE, file, false)) return code;
+        for (uint64_t i = first; i < count; i += 2)
+            if (const ErrorCode code = GIfile_WriteComponent(file.get(), 1, static_cast<int32_t>(i),
+                                                             ArrayOf(std::vector<int32_t>(length, length))))
+                return code;
+        return GIfile_Close(file);
+    };
+    const auto lengths = [&](uint64_t first) {
+        const ContainerReader reader(m_path); // finds whatever is used twice
+        std::set<size_t> found;
+        for (uint64_t i = first; i < count; i += 2)
+            found.insert(reader.Components().at({1, i}).elements.size() / 4);
+        return found;
+    };
+    for (int n = 1;; ++n) {
+        std::filesystem::remove(m_path);
+        GIfile_FilePointer file;
+        ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+        ASSERT_EQ(GIfile_Close(file), 0u);
+        ASSERT_EQ(save(0, 200), 0u);
+        ASSERT_EQ(save(1, 100), 0u);
+        ASSERT_EQ(save(0, 300), 0u); // leaves free room, which the next ones take
+
+        const pid_t child = fork();
+        if (child == 0) {
+            FileFault::Arm(n, FileFault::Effect::StopProcess);
+            _exit(save(1, 150) == 0 && save(0, 400) == 0 ? 0 : 1);
+        }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        const bool finished = WEXITSTATUS(status) == 0;
+        ASSERT_TRUE(finished || WEXITSTATUS(status) == 99);
+        for (const size_t length : lengths(0))
+            ASSERT_TRUE(length == 300 || length == 400) << n;
+        for (const size_t length : lengths(1))
+            ASSERT_TRUE(length == 100 || length == 150) << n;
+        ASSERT_EQ(save(1, 180), 0u) << n;
+        ASSERT_EQ(save(0, 500), 0u) << n;
+        ASSERT_EQ(lengths(0), (std::set<size_t>{500})) << n;
+        ASSERT_EQ(lengths(1), (std::set<size_t>{180})) << n;
+        if (finished) break;
     }
 }
 
