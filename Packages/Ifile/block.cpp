@@ -118,6 +118,24 @@ void GIfile_EncodeBlock(const GIfile_Array& array, std::vector<uint8_t>& block)
         std::copy(elements.begin(), elements.end(), block.begin() + static_cast<std::ptrdiff_t>(head));
 }
 
+size_t GIfile_BlockSize(std::span<const uint8_t> block)
+{
+    if (block.size() < 2) return 2;
+    const size_t head = 2 + 2 * size_t{block[1]};
+    if (block[1] > 2 || block.size() < head) return head;
+    const size_t size = block[0] & 0x0fu;
+    size_t count = 1;
+    for (size_t at = 2; at < head; at += 2)
+        count *= GIfile_Get<uint16_t>(&block[at]);
+    if ((block[0] & GIFILE_BLOCK_WITHOUT_ZEROS) == 0) return head + size * count;
+    const size_t packed = head + 2 * WordCount(count);
+    if (block.size() < packed) return packed;
+    size_t present = 0;
+    for (size_t at = head; at < packed; at += 2)
+        present += static_cast<size_t>(std::popcount(GIfile_Get<uint16_t>(&block[at])));
+    return packed + size * present;
+}
+
 ErrorCode GIfile_DecodeBlock(std::span<const uint8_t> block, GIfile_Array& array)
 {
     if (block.size() < 2) return GLOG_FAIL(6470);

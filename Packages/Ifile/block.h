@@ -11,5 +11,8 @@ void GIfile_EncodeBlock(const GIfile_Array& array, std::vector<uint8_t>& block);
 // 6473 for a type that does not exist, 6470 for bytes that are fewer than the shape needs.
 ErrorCode GIfile_DecodeBlock(std::span<const uint8_t> block, GIfile_Array& array);
 
+// How many bytes the block takes, or, while too few of them are given, how many it takes at least.
+size_t GIfile_BlockSize(std::span<const uint8_t> block);
+
 inline constexpr uint8_t GIFILE_BLOCK_COMPRESSED = 0x20;
 inline constexpr uint8_t GIFILE_BLOCK_WITHOUT_ZEROS = 0x80;

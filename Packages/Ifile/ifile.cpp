@@ -110,6 +110,7 @@ private:
     void Free(uint32_t offset, uint32_t size);
     void RecordFree(const GIfile_Extent& extent);
 
+    ErrorCode ReadBlock(const GIfile_IndexEntry& entry);
     ErrorCode WriteBlock(int32_t subfile, int32_t component, const GIfile_Array& array);
     auto Writer()
     {
@@ -463,6 +464,19 @@ void GIfile_File::RecordFree(const GIfile_Extent& extent)
 
 // ---- Components ----
 
+// Into m_block. When a process ended between rewriting a longer block in its place and writing the index, the index
+// tells of too few bytes; the block itself knows better.
+ErrorCode GIfile_File::ReadBlock(const GIfile_IndexEntry& entry)
+{
+    auto size = static_cast<uint32_t>(entry.stored);
+    for (;;) {
+        GLOG_TRY(ReadAt(entry.offset, size, m_block));
+        const size_t needed = GIfile_BlockSize(m_block);
+        if (needed <= size || needed > static_cast<size_t>(entry.allocated)) return 0;
+        size = static_cast<uint32_t>(needed);
+    }
+}
+
 ErrorCode GIfile_File::WriteBlock(int32_t subfileNumber, int32_t component, const GIfile_Array& array)
 {
     if (m_heldBack.size() >= MostHeldBack) GLOG_TRY(FlushMetadata());
@@ -514,7 +528,7 @@ ErrorCode GIfile_File::Read(int32_t subfileNumber, int32_t component, GIfile_Arr
         array = {};
         return 0;
     }
-    GLOG_TRY(ReadAt(entry->offset, static_cast<uint32_t>(entry->stored), m_block));
+    GLOG_TRY(ReadBlock(*entry));
     GIfile_Array read;
     GLOG_TRY(GIfile_DecodeBlock(m_block, read));
     array = read;
@@ -632,10 +646,9 @@ ErrorCode GIfile_File::CopyTo(File& target)
         GIfile_SubfileRecord& record = records[i];
         std::vector<GIfile_IndexEntry> entries;
         GLOG_TRY(ForEachEntry(m_subfiles[i], [&](uint32_t component, GIfile_IndexEntry& entry) -> ErrorCode {
-            GLOG_TRY(ReadAt(entry.offset, static_cast<uint32_t>(entry.stored), m_block));
+            GLOG_TRY(ReadBlock(entry));
             entries.resize(component + 1);
-            entries.back().stored = entry.stored;
-            entries.back().allocated = entry.stored;
+            entries.back().stored = entries.back().allocated = static_cast<int32_t>(m_block.size());
             return append(m_block, entries.back().offset);
         }));
         record.count = m_subfiles[i].record.count;

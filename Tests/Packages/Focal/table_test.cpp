@@ -240,6 +240,31 @@ TEST_F(TableTest, FormatsAreConvertedStepByStep)
         EXPECT_EQ(reader.Components().at({0, id}).elements.substr(0, 7), "RODOZ04");
 }
 
+TEST_F(TableTest, EveryFormatKeepsWhatItCanHold)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    for (int32_t dimension = 0; dimension < 3; ++dimension) {
+        ASSERT_EQ(GFocal_AddDimension(table, CString::Formatted("D%d", dimension), dimension), 0u);
+        for (int32_t i = 0, item = 0; i < 20; ++i)
+            ASSERT_EQ(GFocal_AddItem(table, dimension, CString::Formatted("I%d", i), item), 0u);
+    }
+    for (int32_t i = 0; i < 20; ++i)
+        ASSERT_EQ(GFocal_PutCell(table, std::array<int32_t, 3>{i, 19 - i, i}, i * 100.5, 0, GFOCAL_REPLACE), 0u);
+    ASSERT_EQ(GFocal_SetTitle(table, 0, "Kept"), 0u);
+    ASSERT_EQ(GFocal_FlushCells(table), 0u);
+    const std::string before = DescribeTable(table);
+    for (const int32_t format : {52, 42, 41, 42, 52, 0, 41, 0}) {
+        ASSERT_EQ(GFocal_ConvertFormat(table, format), 0u) << format;
+        ASSERT_EQ(GFocal_Close(table), 0u);
+        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+        int32_t reached = -1;
+        EXPECT_EQ(GFocal_GetFormatVersion(table, reached), 0u);
+        EXPECT_EQ(reached, format);
+        EXPECT_EQ(DescribeTable(table), before) << format;
+    }
+    ASSERT_EQ(GFocal_Close(table), 0u);
+}
+
 TEST_F(TableTest, SettingsAndKeywords)
 {
     ASSERT_EQ(GFocal_CreateTable(path, table), 0u);

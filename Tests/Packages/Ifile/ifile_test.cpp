@@ -275,6 +275,30 @@ TEST_F(Container, StopsWithoutLoss)
     }
 }
 
+TEST_F(Container, ReadsBlocksThatAreLongerThanTheIndexKnows)
+{
+    GIfile_FilePointer file;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    for (const int length : {200, 150, 200}) { // 806 and 606 bytes
+        ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, ArrayOf(std::vector<int32_t>(length, 7))), 0u);
+        ASSERT_EQ(GIfile_Flush(file.get()), 0u);
+    }
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    std::string bytes = ContainerReader(m_path).Bytes();
+    const size_t entry = bytes.find("\x24\x03\x24\x03");
+    ASSERT_NE(entry, bytes.npos);
+    bytes.replace(entry, 2, "\x5c\x02");
+    std::ofstream(m_path, std::ios::binary) << bytes;
+
+    ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
+    GIfile_Array array;
+    ASSERT_EQ(GIfile_ReadComponent(file.get(), 1, 0, array), 0u);
+    EXPECT_EQ(array.GetCount(), 200);
+    ASSERT_EQ(GIfile_Compact(file.get()), 0u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    EXPECT_EQ(ContainerReader(m_path).Components().at({1, 0}).elements.size(), 800u);
+}
+
 TEST_F(Container, OlderVersionsTakeNoMarkedComponents)
 {
     GIfile_FilePointer file;
