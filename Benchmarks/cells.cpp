@@ -184,6 +184,15 @@ void MeasureItems(const std::filesystem::path& folder)
                         Must(GFocal_FindItemByCode(table, 0, CString::Formatted("%d", i), item, found));
                 }));
 
+    constexpr int32_t groups = 400;
+    std::vector<int32_t> members(1000);
+    for (int32_t group = 0; group < groups; ++group) {
+        std::iota(members.begin(), members.end(), groups + group * 1000);
+        Must(GFocal_SetGroup(table, 0, group, GFOCAL_GROUP, members, false));
+    }
+    std::printf("%-34s %8.3f s\n", "add up 400 groups of 1,000 items",
+                Time([&] { Must(GFocal_CalculateGroups(table)); }));
+
     std::vector<int32_t> items(ManyItems);
     std::iota(items.begin(), items.end(), 0);
     const double sorted = Time([&] { Must(GFocal_SortItemsByField(table, 0, field, false, false, items)); });

@@ -62,7 +62,7 @@ ErrorCode PFocal_DataComponent::LoadFrom(PFocal_Table& table, int32_t subfile, u
     GIfile_Array stored;
     const ErrorCode code = GIfile_ReadComponent(table.file.get(), subfile, static_cast<int32_t>(block), stored);
     // The elements that the cache lends are never changed in place: the same elements are the same cells.
-    const bool same = m_table == &table && !m_unpacked && stored.Bytes().data() == m_stored.Bytes().data() &&
+    const bool same = m_table == &table && !m_expanded && stored.Bytes().data() == m_stored.Bytes().data() &&
                       m_stored.GetCount() != 0 && m_missingMode == table.information.missingMode;
     m_table = &table;
     m_subfile = subfile;
@@ -85,7 +85,7 @@ ErrorCode PFocal_DataComponent::LoadFrom(PFocal_Table& table, int32_t subfile, u
 
 void PFocal_DataComponent::Release()
 {
-    if (m_unpacked) m_spare = std::move(m_unpacked);
+    if (m_expanded) m_spare = std::move(m_expanded);
     m_table = nullptr;
     m_dirty = false;
     m_stored = {};
@@ -125,8 +125,8 @@ ErrorCode PFocal_DataComponent::Locate()
 
 void PFocal_DataComponent::ReadValues(uint32_t first, uint32_t count, double* values) const
 {
-    if (m_unpacked)
-        std::copy_n(&m_unpacked->values[first], count, values);
+    if (m_expanded)
+        std::copy_n(&m_expanded->values[first], count, values);
     else if (!m_values)
         std::fill_n(values, count, 0.0);
     else if (m_elementSize == 2)
@@ -141,8 +141,8 @@ void PFocal_DataComponent::ReadCodes(uint32_t first, uint32_t count, const doubl
 {
     if (!m_keepsMissing) {
         std::fill_n(codes, count, uint8_t{0});
-    } else if (m_unpacked) {
-        std::copy_n(&m_unpacked->codes[first], count, codes);
+    } else if (m_expanded) {
+        std::copy_n(&m_expanded->codes[first], count, codes);
     } else if (m_trailer.codeWidth != 0) {
         for (uint32_t i = 0; i < count; ++i)
             codes[i] = GetField(m_trailer.codes.data(), m_trailer.codeWidth, first + i);
@@ -176,17 +176,17 @@ bool PFocal_DataComponent::HasMissing() const
 
 bool PFocal_DataComponent::HasFootnotes() const
 {
-    if (!m_unpacked) return !m_trailer.entries.empty();
-    return m_unpacked->footnotes &&
-           std::ranges::any_of(m_unpacked->footnotes->counts, [](uint8_t count) { return count != 0; });
+    if (!m_expanded) return !m_trailer.entries.empty();
+    return m_expanded->footnotes &&
+           std::ranges::any_of(m_expanded->footnotes->counts, [](uint8_t count) { return count != 0; });
 }
 
 uint32_t PFocal_DataComponent::CopyCellFootnotes(uint32_t slot, std::span<uint8_t> numbers) const
 {
-    if (m_unpacked) {
-        if (!m_unpacked->footnotes) return 0;
-        const auto count = std::min<size_t>(m_unpacked->footnotes->counts[slot], numbers.size());
-        std::copy_n(m_unpacked->footnotes->numbers[slot].begin(), count, numbers.begin());
+    if (m_expanded) {
+        if (!m_expanded->footnotes) return 0;
+        const auto count = std::min<size_t>(m_expanded->footnotes->counts[slot], numbers.size());
+        std::copy_n(m_expanded->footnotes->numbers[slot].begin(), count, numbers.begin());
         return static_cast<uint32_t>(count);
     }
     if (m_trailer.entries.empty()) return 0;
@@ -210,20 +210,20 @@ uint32_t PFocal_DataComponent::CopyCellFootnotes(uint32_t slot, std::span<uint8_
 
 // Changing.
 
-void PFocal_DataComponent::Unpack()
+void PFocal_DataComponent::Expand()
 {
-    auto unpacked = m_spare ? std::move(m_spare) : std::make_unique<Unpacked>();
-    unpacked->footnotes = nullptr;
-    GetCellRun(0, Cells, unpacked->values.data(), unpacked->codes.data());
+    auto expanded = m_spare ? std::move(m_spare) : std::make_unique<Expanded>();
+    expanded->footnotes = nullptr;
+    GetCellRun(0, Cells, expanded->values.data(), expanded->codes.data());
     if (!m_trailer.entries.empty()) {
-        unpacked->footnotes = std::make_unique<Footnotes>();
+        expanded->footnotes = std::make_unique<Footnotes>();
         for (size_t entry = 0; entry < m_trailer.entries.size(); entry += 2) {
             const uint32_t slot = GIfile_Get<uint16_t>(&m_trailer.entries[entry]) >> 5u;
-            unpacked->footnotes->counts[slot] =
-                static_cast<uint8_t>(CopyCellFootnotes(slot, unpacked->footnotes->numbers[slot]));
+            expanded->footnotes->counts[slot] =
+                static_cast<uint8_t>(CopyCellFootnotes(slot, expanded->footnotes->numbers[slot]));
         }
     }
-    m_unpacked = std::move(unpacked);
+    m_expanded = std::move(expanded);
     m_stored = {};
     ForgetPlaces();
 }
@@ -241,7 +241,7 @@ void PFocal_DataComponent::StoreValue(uint32_t slot, double value)
             m_elementSize = 8;
         }
     }
-    m_unpacked->values[slot] = value;
+    m_expanded->values[slot] = value;
 }
 
 void PFocal_DataComponent::SetCell(uint32_t slot, double value, uint8_t code)
@@ -251,19 +251,19 @@ void PFocal_DataComponent::SetCell(uint32_t slot, double value, uint8_t code)
 
 void PFocal_DataComponent::SetCells(uint32_t first, uint32_t count, const double* values, const uint8_t* codes)
 {
-    if (!m_unpacked) Unpack();
+    if (!m_expanded) Expand();
     m_dirty = true;
     for (uint32_t i = 0; i < count; ++i) {
         const uint8_t code = codes ? codes[i] : uint8_t{0};
         StoreValue(first + i, code == 0 ? values[i] : 0);
-        if (m_keepsMissing) m_unpacked->codes[first + i] = code;
+        if (m_keepsMissing) m_expanded->codes[first + i] = code;
     }
 }
 
 ErrorCode PFocal_DataComponent::SetCellFootnotes(uint32_t slot, std::span<const uint8_t> numbers)
 {
     if (numbers.size() > GFocal_CellFootnotes::MostNumbers) return GLOG_FAIL(5676);
-    if (!m_unpacked) Unpack();
+    if (!m_expanded) Expand();
     m_dirty = true;
     PutFootnotes(slot, numbers);
     return 0;
@@ -271,22 +271,22 @@ ErrorCode PFocal_DataComponent::SetCellFootnotes(uint32_t slot, std::span<const 
 
 void PFocal_DataComponent::PutFootnotes(uint32_t slot, std::span<const uint8_t> numbers)
 {
-    if (!m_unpacked->footnotes) {
+    if (!m_expanded->footnotes) {
         if (numbers.empty()) return;
-        m_unpacked->footnotes = std::make_unique<Footnotes>();
+        m_expanded->footnotes = std::make_unique<Footnotes>();
     }
-    m_unpacked->footnotes->counts[slot] = static_cast<uint8_t>(numbers.size());
-    std::ranges::copy(numbers, m_unpacked->footnotes->numbers[slot].begin());
+    m_expanded->footnotes->counts[slot] = static_cast<uint8_t>(numbers.size());
+    std::ranges::copy(numbers, m_expanded->footnotes->numbers[slot].begin());
 }
 
 void PFocal_DataComponent::CopyCells(uint32_t first, const PFocal_DataComponent& source, uint32_t sourceFirst,
                                      uint32_t count)
 {
-    if (!m_unpacked) Unpack();
+    if (!m_expanded) Expand();
     m_dirty = true;
     m_elementSize = std::max(m_elementSize, source.m_elementSize);
-    source.GetCellRun(sourceFirst, count, &m_unpacked->values[first], &m_unpacked->codes[first]);
-    if (!m_unpacked->footnotes && !source.HasFootnotes()) return;
+    source.GetCellRun(sourceFirst, count, &m_expanded->values[first], &m_expanded->codes[first]);
+    if (!m_expanded->footnotes && !source.HasFootnotes()) return;
     std::array<uint8_t, MostFootnotes> numbers;
     for (uint32_t i = 0; i < count; ++i)
         PutFootnotes(first + i, std::span(numbers).first(source.CopyCellFootnotes(sourceFirst + i, numbers)));
@@ -295,14 +295,14 @@ void PFocal_DataComponent::CopyCells(uint32_t first, const PFocal_DataComponent&
 void PFocal_DataComponent::ClearCells(std::span<const uint8_t, Cells> mask)
 {
     if (IsEmpty()) return;
-    if (!m_unpacked) Unpack();
+    if (!m_expanded) Expand();
     const uint8_t cleared = m_zeroMeansMissing ? 1 : 0;
     for (uint32_t slot = 0; slot < Cells; ++slot) {
         if (mask[slot] == 0) continue;
-        const bool noted = m_unpacked->footnotes && m_unpacked->footnotes->counts[slot] != 0;
-        if (m_unpacked->values[slot] == 0 && m_unpacked->codes[slot] == cleared && !noted) continue;
-        m_unpacked->values[slot] = 0;
-        m_unpacked->codes[slot] = cleared;
+        const bool noted = m_expanded->footnotes && m_expanded->footnotes->counts[slot] != 0;
+        if (m_expanded->values[slot] == 0 && m_expanded->codes[slot] == cleared && !noted) continue;
+        m_expanded->values[slot] = 0;
+        m_expanded->codes[slot] = cleared;
         PutFootnotes(slot, {});
         m_dirty = true;
     }
@@ -327,8 +327,8 @@ ErrorCode PFocal_DataComponent::SaveTo(int32_t subfile, uint32_t block)
 
 ErrorCode PFocal_DataComponent::Pack(GIfile_Array& array)
 {
-    const auto& values = m_unpacked->values;
-    const auto& codes = m_unpacked->codes;
+    const auto& values = m_expanded->values;
+    const auto& codes = m_expanded->codes;
     bool anyValue = false, anyPresent = false, presentZero = false;
     uint8_t highestCode = 0;
     for (uint32_t i = 0; i < Cells; ++i) {
@@ -351,7 +351,7 @@ ErrorCode PFocal_DataComponent::Pack(GIfile_Array& array)
     std::vector<uint8_t> rest;
     if (trailer) {
         // Where zero means missing, the record of codes also tells the zeros that are present.
-        PackTrailer(m_zeroMeansMissing || highestCode != 0 ? BitsFor(highestCode) : 0, rest);
+        PackWithTrailer(m_zeroMeansMissing || highestCode != 0 ? BitsFor(highestCode) : 0, rest);
     } else if (bitmap) {
         rest.resize(BitmapSize);
         for (uint32_t i = 0; i < Cells; ++i)
@@ -371,10 +371,10 @@ ErrorCode PFocal_DataComponent::Pack(GIfile_Array& array)
     return 0;
 }
 
-void PFocal_DataComponent::PackTrailer(uint32_t codeBits, std::vector<uint8_t>& trailer) const
+void PFocal_DataComponent::PackWithTrailer(uint32_t codeBits, std::vector<uint8_t>& trailer) const
 {
     uint32_t entryCount = 0, numberCount = 0, largest = 1;
-    const Footnotes* footnotes = m_unpacked->footnotes.get();
+    const Footnotes* footnotes = m_expanded->footnotes.get();
     if (footnotes)
         for (uint32_t slot = 0; slot < Cells; ++slot) {
             const uint32_t count = footnotes->counts[slot];
@@ -398,7 +398,7 @@ void PFocal_DataComponent::PackTrailer(uint32_t codeBits, std::vector<uint8_t>& 
         record[0] = MissingRecord;
         record[1] = static_cast<uint8_t>(codeBits);
         for (uint32_t slot = 0; slot < Cells; ++slot)
-            PutField(record + 2, codeBits, slot, m_unpacked->codes[slot]);
+            PutField(record + 2, codeBits, slot, m_expanded->codes[slot]);
         record += codesLength;
     }
     if (notesLength != 0) {

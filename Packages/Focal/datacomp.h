@@ -12,7 +12,7 @@ struct PFocal_Table;
 
 // One block of 2048 cells of a table: loaded, read, changed and saved by one caller.
 //
-// Reading works on the stored bytes where the container's cache keeps them. The first change unpacks the block into
+// Reading works on the stored bytes where the container's cache keeps them. The first change expands the block into
 // plain arrays; saving packs them into the smallest stored form that keeps every cell:
 //
 //   empty          no elements: every value 0; every cell missing (code 1) where zero means missing, else present
@@ -42,7 +42,7 @@ public:
     void Release();
 
     // Every cell is as in a block that was never written.
-    bool IsEmpty() const { return !m_unpacked && !m_values; }
+    bool IsEmpty() const { return !m_expanded && !m_values; }
     bool HasMissing() const;
     bool HasFootnotes() const;
 
@@ -68,7 +68,7 @@ private:
         std::array<uint8_t, Cells> counts;
         std::array<std::array<uint8_t, MostFootnotes>, Cells> numbers;
     };
-    struct Unpacked
+    struct Expanded
     {
         std::array<double, Cells> values;
         std::array<uint8_t, Cells> codes;
@@ -79,11 +79,11 @@ private:
     void ForgetPlaces();
     void ReadValues(uint32_t first, uint32_t count, double* values) const;
     void ReadCodes(uint32_t first, uint32_t count, const double* values, uint8_t* codes) const;
-    void Unpack();
+    void Expand();
     void StoreValue(uint32_t slot, double value);
     void PutFootnotes(uint32_t slot, std::span<const uint8_t> numbers);
     ErrorCode Pack(GIfile_Array& array);
-    void PackTrailer(uint32_t codeBits, std::vector<uint8_t>& trailer) const;
+    void PackWithTrailer(uint32_t codeBits, std::vector<uint8_t>& trailer) const;
 
     PFocal_Table* m_table = nullptr;
     int32_t m_subfile = 0;
@@ -95,7 +95,7 @@ private:
 
     // The stored form, in place; null for what it does not have.
     GIfile_Array m_stored;
-    int32_t m_elementSize = 2; // of the values, also when unpacked: it only widens
+    int32_t m_elementSize = 2; // of the values, also when expanded: it only widens
     const uint8_t* m_values = nullptr;
     const uint8_t* m_bitmap = nullptr;
     std::array<uint8_t, Cells / 8> m_shortBitmap; // for a bitmap that ends early
@@ -108,6 +108,6 @@ private:
     };
     mutable Scan m_scan;
 
-    std::unique_ptr<Unpacked> m_unpacked;
-    std::unique_ptr<Unpacked> m_spare; // kept from block to block
+    std::unique_ptr<Expanded> m_expanded;
+    std::unique_ptr<Expanded> m_spare; // kept from block to block
 };

@@ -107,6 +107,7 @@ ErrorCode PFocal_Table::ReadExtractRecord()
     PFocal_ExtractRecord record;
     GLOG_TRY(record.Read(component.Bytes(), numeric));
     if (numeric && record.info.numberStorage != 1) return GLOG_FAIL(5000);
+    if (record.info.bitsPerCode != 0) GLOG_TRY(PFocal_CheckExtractCode(0, record.info.bitsPerCode));
     extract = record.info;
     extract.writingCodes = extract.writingNumbers = false;
     // One that was never written can still be.

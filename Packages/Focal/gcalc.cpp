@@ -235,7 +235,7 @@ private:
     // are passed over together.
     ErrorCode Walk(size_t d, bool defined)
     {
-        if (d == m_last) return defined || m_items[m_last].HasDefinitions() ? CalculateRow() : 0;
+        if (d == m_last) return defined || m_items[m_last].HasDefinitions() ? ComputeRow() : 0;
         const Items& items = m_items[d];
         const bool passPlain = d + 1 == m_last && !defined && !m_items[m_last].HasDefinitions();
         const size_t passed = passPlain ? items.plain : 0;
@@ -265,7 +265,7 @@ private:
         return cell;
     }
 
-    ErrorCode CalculateRow()
+    ErrorCode ComputeRow()
     {
         // A formula goes before totals, the first dimension before the others.
         size_t by = m_last;
@@ -285,7 +285,7 @@ private:
                 m_row.Set(item, {0, m_notCalculable});
         } else {
             if (by != m_last) GLOG_TRY(DefinitionAt(by)->isFormula ? Evaluate(by) : AddUp(by));
-            CalculateItems(by == m_last, formulas == 0);
+            ComputeItems(by == m_last, formulas == 0);
         }
         if (m_row == m_stored) return 0;
         m_table.changed = true;
@@ -329,7 +329,7 @@ private:
 
     // The defined items of the last dimension, from the cells of the row. Their totals are already there when the row
     // itself was made of others; a formula within a formula cannot be calculated.
-    void CalculateItems(bool totals, bool formulas)
+    void ComputeItems(bool totals, bool formulas)
     {
         const Items& items = m_items[m_last];
         for (const int32_t item : std::span(items.order).subspan(items.plain)) {

@@ -31,6 +31,7 @@ namespace {
 
 constexpr int32_t NoDay = std::numeric_limits<int32_t>::max();
 constexpr int32_t MostPeriods = 32000;
+constexpr int32_t MostPlaces = 4'000'000; // days of the years 1 to 9999, and more
 
 struct Period
 {
@@ -180,7 +181,7 @@ ErrorCode LineUp(PFocal_PeriodMap& map, const std::vector<Period>& periods, int3
     for (const Period& period : periods) {
         int32_t count = 0;
         GLOG_TRY(GJdate_CountPeriods(map.firstDate, period.day, map.periodicity, map.fiscalMonth, count));
-        if (count < 1) return GLOG_FAIL(5000);
+        if (count < 1 || count > MostPlaces) return GLOG_FAIL(5000);
         const auto place = static_cast<size_t>(count) - 1;
         if (place >= map.itemAt.size()) map.itemAt.resize(place + 1, -1);
         map.itemAt[place] = period.item;
