@@ -50,10 +50,8 @@ ErrorCode GFocalu_FindItemByText(GFocal_Handle table, int32_t dimension, const C
         GLOG_TRY(GFocal_FindItemByCode(table, dimension, text, item, found));
         return 0;
     }
-    GLang_ID language = GLANG_NEUTRAL;
-    GLOG_TRY(GFocalu_GetFirstLanguage(table, language));
     int32_t day = 0;
-    GLOG_TRY(GJdate_ParsePeriodCode(text, language, day));
+    GLOG_TRY(GJdate_ParsePeriodCode(text, GLANG_ENGLISH, day)); // as files have them
     GLOG_TRY(GFocal_FindItemByDate(table, dimension, day, item, found));
     return 0;
 }

@@ -17,7 +17,7 @@ ErrorCode GFocalu_ForEachLanguage(GFocal_Handle table, GFocal_LanguageVisitor vi
 
 // ---- Items ----
 
-// By code, in a time series by the label of a period, which must parse.
+// By code, in a time series by the English label of a period, which must parse.
 ErrorCode GFocalu_FindItemByText(GFocal_Handle table, int32_t dimension, const CString& text, int32_t& item,
                                  bool& found);
 // The new item's text fields get its code, its other fields 0.

@@ -92,7 +92,7 @@ ErrorCode GZview_View::WriteDecimalsToTable()
     GLOG_TRY(GFocal_FindItemDecimals(m_table, has, owner));
     if (has && owner != m_decimalsDimension) {
         GLOG_TRY(GFocal_RemoveItemDecimals(m_table));
-        GLOG_TRY(RereadFields(owner)); // they were a field
+        GLOG_TRY(RereadFieldsKeepingState(owner)); // they were a field
     }
     if (m_decimalsDimension >= 0) GLOG_TRY(GFocal_SetItemDecimalsList(m_table, m_decimalsDimension, m_itemDecimals));
     return 0;

@@ -31,7 +31,7 @@ CString NameOfListed(const GZview_Dimension& dimension, int32_t index)
 
 } // namespace
 
-bool GZview_View::Passes(const GDimf_Field& field, const GZview_FieldFilter& filter) const
+bool GZview_View::PassesFieldFilter(const GDimf_Field& field, const GZview_FieldFilter& filter) const
 {
     if (!filter.hidden && field.IsHidden()) return false;
     if (!filter.nonLabel && !field.IsLabelField()) return false;
@@ -48,7 +48,7 @@ void GZview_View::ListFields(int32_t number)
     GZview_Dimension& dimension = m_layout.Dimension(number);
     dimension.aVisibleFields.clear();
     for (const GDimf_Field& field : dimension.aFields)
-        if (Passes(field, {})) dimension.aVisibleFields.push_back(field.GetNumber());
+        if (PassesFieldFilter(field, {})) dimension.aVisibleFields.push_back(field.GetNumber());
     if (dimension.aVisibleFields.empty() && !dimension.aFields.empty()) {
         dimension.aFields[0].SetHidden(false, false);
         dimension.aVisibleFields.push_back(0);
@@ -94,6 +94,7 @@ ErrorCode GZview_View::RefreshFields(int32_t dimension)
 {
     GLOG_TRY(CheckDimension(dimension));
     ListFields(dimension);
+    FindLabelField(dimension);
     return 0;
 }
 
@@ -109,7 +110,7 @@ ErrorCode GZview_View::RefreshLabelField(int32_t number)
 }
 
 // The table's fields have changed: what the view has of its own stays, by the names of the fields.
-ErrorCode GZview_View::RereadFields(int32_t number)
+ErrorCode GZview_View::RereadFieldsKeepingState(int32_t number)
 {
     GZview_Dimension& dimension = m_layout.Dimension(number);
     const std::vector<GDimf_Field> before = dimension.aFields;
@@ -138,7 +139,7 @@ ErrorCode GZview_View::RereadFields(int32_t number)
 ErrorCode GZview_View::RereadAllFields()
 {
     for (int32_t dimension = 0; dimension < GetDimensionCount(); ++dimension)
-        GLOG_TRY(RereadFields(dimension));
+        GLOG_TRY(RereadFieldsKeepingState(dimension));
     return 0;
 }
 
@@ -147,8 +148,9 @@ ErrorCode GZview_View::RereadAllFields()
 ErrorCode GZview_View::GetFieldCount(int32_t dimension, int32_t& count, const GZview_FieldFilter& filter) const
 {
     GLOG_TRY(CheckDimension(dimension));
-    count = static_cast<int32_t>(std::ranges::count_if(
-        m_layout.Dimension(dimension).aFields, [&](const GDimf_Field& field) { return Passes(field, filter); }));
+    count = static_cast<int32_t>(
+        std::ranges::count_if(m_layout.Dimension(dimension).aFields,
+                              [&](const GDimf_Field& field) { return PassesFieldFilter(field, filter); }));
     return 0;
 }
 
@@ -156,7 +158,7 @@ ErrorCode GZview_View::GetNthField(int32_t dimension, int32_t n, GDimf_Field*& f
 {
     GLOG_TRY(CheckDimension(dimension));
     for (GDimf_Field& field : m_layout.Dimension(dimension).aFields)
-        if (Passes(field, filter) && n-- == 0) {
+        if (PassesFieldFilter(field, filter) && n-- == 0) {
             found = &field;
             return 0;
         }
@@ -165,15 +167,15 @@ ErrorCode GZview_View::GetNthField(int32_t dimension, int32_t n, GDimf_Field*& f
 
 // The number of the n-th field that passes. With fewer than that, field n itself counts when it passes, else the n-th
 // listed one.
-ErrorCode GZview_View::GetNthFieldNumber(int32_t dimension, int32_t n, const GZview_FieldFilter& filter,
-                                         int32_t& number) const
+ErrorCode GZview_View::GetNthFilteredFieldNumber(int32_t dimension, int32_t n, const GZview_FieldFilter& filter,
+                                                 int32_t& number) const
 {
     GLOG_TRY(CheckDimension(dimension));
     const GZview_Dimension& state = m_layout.Dimension(dimension);
     int32_t passed = 0;
     bool itselfPasses = false;
     for (const GDimf_Field& field : state.aFields) {
-        if (!Passes(field, filter)) continue;
+        if (!PassesFieldFilter(field, filter)) continue;
         if (passed++ == n) {
             number = field.GetNumber();
             return 0;
@@ -193,13 +195,13 @@ ErrorCode GZview_View::EnumerateFields(int32_t dimension, GZview_FieldVisitor vi
     bool changed = false;
     ErrorCode code = 0;
     for (size_t i = 0; i < fields.size() && !stop && code == 0; ++i) {
-        if (!Passes(fields[i], filter)) continue;
+        if (!PassesFieldFilter(fields[i], filter)) continue;
         const bool hidden = fields[i].IsHidden();
         code = visit(fields[i], stop);
         changed = changed || (i < fields.size() && fields[i].IsHidden() != hidden);
     }
     GLOG_TRY(code);
-    if (changed) GLOG_TRY(RereadFields(dimension));
+    if (changed) GLOG_TRY(RereadFieldsKeepingState(dimension));
     return 0;
 }
 
@@ -346,7 +348,7 @@ ErrorCode GZview_View::NextLabelField(int32_t dimension)
     int32_t next = 0;
     for (int32_t i = 1; i <= count; ++i) {
         const int32_t candidate = (current + i) % count;
-        if (!Passes(state.aFields[static_cast<size_t>(candidate)], LabelFields)) continue;
+        if (!PassesFieldFilter(state.aFields[static_cast<size_t>(candidate)], LabelFields)) continue;
         next = candidate;
         break;
     }
@@ -363,7 +365,7 @@ ErrorCode GZview_View::EnsureVisibleLabelFields(int32_t dimension)
         const auto current = static_cast<size_t>(state.aLanguageLabelFields[static_cast<size_t>(language)]);
         if (current >= state.aFields.size() || !state.aFields[current].IsHidden()) return 0;
         const auto serves = [&](const GDimf_Field& field) {
-            return Passes(field, {false, false, true}) &&
+            return PassesFieldFilter(field, {false, false, true}) &&
                    (field.GetLanguage() == language || field.GetLanguage() == GLANG_NEUTRAL);
         };
         const auto other = std::ranges::find_if(state.aFields, serves);
@@ -399,7 +401,7 @@ ErrorCode GZview_View::AddField(int32_t dimension, const CString& name, int32_t 
     if (language != GLANG_NEUTRAL) GLOG_TRY(GFocal_SetFieldLanguage(m_table, dimension, field, language));
     GLOG_TRY(GFocal_SetIsLabelField(m_table, dimension, field, label));
     GLOG_TRY(GFocal_SetMarkedField(m_table, dimension, field, marked));
-    GLOG_TRY(RereadFields(dimension));
+    GLOG_TRY(RereadFieldsKeepingState(dimension));
     const std::vector<int32_t>& listed = m_layout.Dimension(dimension).aVisibleFields;
     visible = std::ranges::find(listed, field) != listed.end();
     return 0;
@@ -419,7 +421,7 @@ ErrorCode GZview_View::SetItemFieldTextAt(int32_t dimension, int32_t n, GZview_P
 {
     int32_t field = 0;
     int32_t item = 0;
-    GLOG_TRY(GetNthFieldNumber(dimension, n, filter, field));
+    GLOG_TRY(GetNthFilteredFieldNumber(dimension, n, filter, field));
     GLOG_TRY(GetStoredItem(dimension, position, item));
     GLOG_TRY(GFocal_SetItemFieldText(m_table, dimension, field, item, text));
     return 0;

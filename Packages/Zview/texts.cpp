@@ -121,7 +121,7 @@ ErrorCode GZview_View::GetItemTextAt(int32_t dimension, int32_t n, GZview_Positi
                                      const GZview_FieldFilter& filter) const
 {
     int32_t field = 0;
-    GLOG_TRY(GetNthFieldNumber(dimension, n, filter, field));
+    GLOG_TRY(GetNthFilteredFieldNumber(dimension, n, filter, field));
     return GetFieldText(dimension, m_language, field, position, text);
 }
 
@@ -275,6 +275,6 @@ ErrorCode GZview_View::SetItemNote(int32_t dimension, GZview_PositionIndex posit
     int32_t item = 0;
     GLOG_TRY(GetStoredItem(dimension, position, item));
     GLOG_TRY(GFocal_SetItemNote(m_table, dimension, m_language, item, text));
-    GLOG_TRY(RereadFields(dimension));
+    GLOG_TRY(RereadFieldsKeepingState(dimension));
     return 0;
 }

@@ -93,7 +93,8 @@ ErrorCode GZview_View::Attach()
         m_layout.List(place).clear();
     // Every dimension gets its chance, so that one that cannot be read does not take the others along.
     m_layout.aDimensions.resize(static_cast<size_t>(count));
-    if (m_currentDimension >= count) m_currentDimension = count - 1;
+    m_currentDimension = std::min(m_currentDimension, count - 1);
+    if (m_decimalsDimension >= count) DropItemDecimals();
     ErrorCode first = 0;
     for (int32_t dimension = 0; dimension < count; ++dimension)
         if (const ErrorCode code = RebuildDimension(dimension); first == 0) first = code;
@@ -169,11 +170,9 @@ ErrorCode GZview_View::ChangeLanguage(GLang_ID language)
 
 ErrorCode GZview_View::AddLanguage(GLang_ID language)
 {
-    bool hadTable = false;
-    GLOG_TRY(GFocal_HasLanguageTable(m_table, hadTable));
     GLOG_TRY(GFocal_AddLanguage(m_table, language));
     GLOG_TRY(GFocal_GetLanguageCount(m_table, m_languageCount));
-    if (!hadTable || m_languageCount == 1) m_language = language;
+    if (m_languageCount == 1) m_language = language;
     GLOG_TRY(RereadAllFields());
     return 0;
 }

@@ -429,7 +429,7 @@ public:
     // Shown at another periodicity: the items are then periods of the view, unknown to engine calls without settings.
     bool IsConverting() const;
     // What the engine's reads take.
-    const GTscalc_Settings& GetTimeSeriesSettings() const { return m_timeSeries; }
+    GTscalc_Settings CopyTimeSeriesSettings() const { return m_timeSeries; }
 
 private:
     using ItemLists = std::vector<std::vector<int32_t>>; // one for each dimension, for the engine
@@ -472,12 +472,13 @@ private:
     ErrorCode StoreOrder(int32_t dimension);
     ErrorCode TakeOrder(int32_t dimension, std::span<const int32_t> items);
 
-    bool Passes(const GDimf_Field& field, const GZview_FieldFilter& filter) const;
+    bool PassesFieldFilter(const GDimf_Field& field, const GZview_FieldFilter& filter) const;
     void ListFields(int32_t dimension);
     void FindLabelField(int32_t dimension);
-    ErrorCode RereadFields(int32_t dimension);
+    ErrorCode RereadFieldsKeepingState(int32_t dimension);
     ErrorCode RereadAllFields();
-    ErrorCode GetNthFieldNumber(int32_t dimension, int32_t n, const GZview_FieldFilter& filter, int32_t& field) const;
+    ErrorCode GetNthFilteredFieldNumber(int32_t dimension, int32_t n, const GZview_FieldFilter& filter,
+                                        int32_t& field) const;
     ErrorCode GetFieldText(int32_t dimension, GLang_ID language, int32_t field, GZview_PositionIndex position,
                            CString& text) const;
 

@@ -1,0 +1,223 @@
+#include "Packages/Zview/zview_p.h"
+
+#include "Packages/Focal/maps.h"
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Jdate/jdate.h"
+
+#include <map>
+
+// Adding and deleting items, and their order.
+
+// The new item becomes an entry at a place of the display order, shown and current, and the table learns the order.
+ErrorCode GZview_View::InsertEntry(int32_t dimension, int32_t item, GZview_EntryIndex place)
+{
+    constexpr int32_t OnNoMap = -1;
+    GZview_Dimension& state = m_layout.Dimension(dimension);
+    state.aSelection.clear();
+    state.aItemOrder.insert(state.aItemOrder.begin() + place, {GZview_ItemNumber(item)});
+    PZview_RebuildPositionMap(state);
+    MoveTo(dimension, PZview_FindPositionNear(state, place));
+    if (state.aItemOrder.size() > 1) GLOG_TRY(StoreOrder(dimension));
+    int32_t type = 0;
+    GLOG_TRY(GetDimensionType(dimension, type));
+    if (type == GFOCAL_GEOGRAPHIC_DIMENSION) GLOG_TRY(GFocal_SetItemMapIndex(m_table, dimension, item, OnNoMap));
+    GLOG_TRY(OnItemAdded(dimension, item));
+    GLOG_TRY(RereadFieldsKeepingState(dimension));
+    return 0;
+}
+
+ErrorCode GZview_View::AddItem(int32_t dimension, const CString& code, int32_t& item)
+{
+    GLOG_TRY(CheckDimension(dimension));
+    if (IsConverted(dimension)) return GLOG_FAIL(5012);
+    GLOG_TRY(GFocalu_AddItem(m_table, dimension, code, item));
+    GLOG_TRY(InsertEntry(dimension, item, GZview_EntryIndex(m_layout.Dimension(dimension).aItemOrder.Count())));
+    return 0;
+}
+
+ErrorCode GZview_View::AddItemAtCurrent(int32_t dimension, const CString& code, bool before)
+{
+    GLOG_TRY(CheckDimension(dimension));
+    if (IsConverted(dimension)) return GLOG_FAIL(5012);
+    bool exists = false;
+    GLOG_TRY(GFocal_CheckItemCode(m_table, dimension, code, exists));
+    if (exists) return GLOG_FAIL(5000);
+    int32_t item = 0;
+    GLOG_TRY(GFocalu_AddItem(m_table, dimension, code, item));
+    const GZview_Dimension& state = m_layout.Dimension(dimension);
+    GZview_EntryIndex place(state.aItemOrder.Count());
+    if (state.aPositionMap.Has(state.nCurrentPosition)) {
+        place = state.aPositionMap[state.nCurrentPosition];
+        if (!before) ++place;
+    }
+    GLOG_TRY(InsertEntry(dimension, item, place));
+    return 0;
+}
+
+ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
+{
+    constexpr int32_t MostEntries = 65534;
+    GLOG_TRY(RequireTimeSeries());
+    const int32_t number = GetDimensionCount() - 1;
+    std::vector<int32_t> missing;
+    for (int32_t day = firstDay; day <= lastDay;) {
+        int32_t start = 0;
+        int32_t end = 0;
+        bool has = false;
+        GLOG_TRY(GJdate_GetPeriodStart(day, m_periodicity, 1, start));
+        GLOG_TRY(GJdate_GetPeriodEnd(day, m_periodicity, 1, end));
+        GLOG_TRY(GFocal_HasPeriod(m_table, number, start, has));
+        if (!has) missing.push_back(start);
+        if (std::ssize(missing) > MostEntries) break;
+        day = end + 1;
+    }
+    if (missing.empty()) return GLOG_FAIL(7008);
+    int32_t count = 0;
+    GLOG_TRY(GFocal_GetItemCount(m_table, number, count));
+    if (count + std::ssize(missing) > MostEntries) return GLOG_FAIL(5000);
+
+    GZview_Dimension& dimension = m_layout.Dimension(number);
+    ErrorCode code = 0;
+    for (size_t i = 0; i < missing.size() && code == 0; ++i) {
+        int32_t item = 0;
+        code = GFocal_AddTimePeriod(m_table, number, missing[i], item);
+        if (code == 0 && !IsConverting()) dimension.aItemOrder.push_back({GZview_ItemNumber(item)});
+    }
+    dimension.aSelection.clear();
+    if (IsConverting()) GLOG_TRY(ShowAllPeriods());
+    PZview_RebuildPositionMap(dimension);
+    MoveTo(number, dimension.nCurrentPosition);
+    GLOG_TRY(code);
+    if (m_definition) GLOG_TRY(m_definition->OnPeriodsAdded());
+    return 0;
+}
+
+ErrorCode GZview_View::AddTotalItem(int32_t dimension)
+{
+    GLOG_TRY(GFocalu_AddTotalItem(m_table, dimension));
+    GLOG_TRY(RebuildDimension(dimension));
+    return 0;
+}
+
+ErrorCode GZview_View::DeleteItem(int32_t dimension, GZview_PositionIndex position)
+{
+    int32_t item = 0;
+    GLOG_TRY(GetStoredItem(dimension, position, item));
+    m_layout.Dimension(dimension).aSelection.clear();
+    GLOG_TRY(DeleteItems(dimension, {&item, 1}));
+    return 0;
+}
+
+ErrorCode GZview_View::DeleteSelectedItems(int32_t dimension)
+{
+    GLOG_TRY(CheckDimension(dimension));
+    GZview_Dimension& state = m_layout.Dimension(dimension);
+    if (state.aSelection.empty()) return 0;
+    if (IsConverted(dimension)) return GLOG_FAIL(5012);
+    std::vector<int32_t> items;
+    for (const GZview_PositionIndex position : state.aSelection)
+        items.push_back(state.GetItemAt(position));
+    state.aSelection.clear();
+    GLOG_TRY(DeleteItems(dimension, items));
+    return 0;
+}
+
+// The view drops those that are gone, also when the table refused some of them.
+ErrorCode GZview_View::DeleteItems(int32_t dimension, std::span<const int32_t> items)
+{
+    GZview_Dimension& state = m_layout.Dimension(dimension);
+    const ErrorCode code = GFocal_DeleteItems(m_table, dimension, items);
+    std::vector<int32_t> gone;
+    for (const int32_t item : items) {
+        bool present = false;
+        if (GFocal_IsItemPresent(m_table, dimension, item, present) != 0 || !present) gone.push_back(item);
+    }
+    std::ranges::sort(gone);
+    const GZview_PositionIndex current = state.nCurrentPosition;
+    std::erase_if(state.aItemOrder,
+                  [&](const GZview_ItemEntry& entry) { return std::ranges::binary_search(gone, int32_t{entry.item}); });
+    PZview_RebuildPositionMap(state);
+    MoveTo(dimension, current);
+    UpdateHasMaps();
+    return code;
+}
+
+// ---- The display order ----
+
+ErrorCode GZview_View::StoreOrder(int32_t dimension)
+{
+    std::vector<int32_t> items = PZview_ToEngine(m_layout.Dimension(dimension).aItemOrder);
+    bool physical = false;
+    GLOG_TRY(GFocal_SetItemOrder(m_table, dimension, items, physical));
+    return 0;
+}
+
+// Where the table can, it moves the items themselves, which then have other numbers.
+ErrorCode GZview_View::StoreItemOrder(int32_t dimension)
+{
+    GLOG_TRY(CheckDimension(dimension));
+    GZview_Dimension& state = m_layout.Dimension(dimension);
+    if (state.aItemOrder.empty() || IsConverted(dimension)) return 0;
+    std::vector<int32_t> items = PZview_ToEngine(state.aItemOrder);
+    bool physical = true;
+    GLOG_TRY(GFocal_SetItemOrder(m_table, dimension, items, physical));
+    if (!physical) return 0;
+
+    // Each item now has the number of its place.
+    int32_t slots = 0;
+    GLOG_TRY(GFocal_GetViewSlotCount(m_table, dimension, slots));
+    std::vector<uint8_t> decimals(static_cast<size_t>(slots), static_cast<uint8_t>(m_decimals));
+    std::map<GZview_ItemNumber, GZview_ItemNumber> numbers;
+    for (GZview_EntryIndex place(0); place < state.aItemOrder.Count(); ++place) {
+        const GZview_ItemNumber item = state.aItemOrder[place].item;
+        numbers[item] = GZview_ItemNumber(int32_t{place});
+        decimals[static_cast<size_t>(int32_t{place})] = GetItemDecimals(item);
+    }
+    if (dimension == m_decimalsDimension) m_itemDecimals = std::move(decimals);
+    state.aItemOrder = PZview_FromEngine(items);
+    for (GZview_OpenGroup& group : state.aOpenGroups) {
+        group.group = numbers[group.group];
+        for (GZview_ItemNumber& item : group.hidden)
+            item = numbers[item];
+        std::ranges::sort(group.hidden);
+    }
+    return 0;
+}
+
+// The order may have changed: the current item is looked up again.
+ErrorCode GZview_View::TakeOrder(int32_t dimension, std::span<const int32_t> items)
+{
+    GZview_Dimension& state = m_layout.Dimension(dimension);
+    GZview_ItemNumber current;
+    if (state.aPositionMap.Has(state.nCurrentPosition)) current = state.GetItemAt(state.nCurrentPosition);
+    state.aItemOrder = PZview_FromEngine(items);
+    state.aSelection.clear();
+    PZview_RebuildPositionMap(state);
+    GLOG_TRY(MakeItemCurrent(dimension, current));
+    return 0;
+}
+
+ErrorCode GZview_View::SortItemsByField(int32_t field, bool descending, bool numericText)
+{
+    GLOG_TRY(CheckDimension(m_currentDimension));
+    if (IsConverted(m_currentDimension)) return GLOG_FAIL(5012);
+    std::vector<int32_t> items = PZview_ToEngine(m_layout.Dimension(m_currentDimension).aItemOrder);
+    GLOG_TRY(GFocal_SortItemsByField(m_table, m_currentDimension, field, descending, numericText, items));
+    GLOG_TRY(TakeOrder(m_currentDimension, items));
+    return 0;
+}
+
+ErrorCode GZview_View::OrderCurrentDimensionByCellValues(bool descending)
+{
+    GLOG_TRY(CheckDimension(m_currentDimension));
+    std::vector<int32_t> current;
+    for (int32_t dimension = 0; dimension < GetDimensionCount(); ++dimension) {
+        GZview_ItemNumber item;
+        GLOG_TRY(GetCurrentItem(dimension, item));
+        current.push_back(item);
+    }
+    std::vector<int32_t> items = PZview_ToEngine(m_layout.Dimension(m_currentDimension).aItemOrder);
+    GLOG_TRY(GFocal_SortItemsByViewCellValues(m_table, m_currentDimension, m_timeSeries, current, descending, items));
+    GLOG_TRY(TakeOrder(m_currentDimension, items));
+    return 0;
+}
