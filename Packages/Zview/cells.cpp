@@ -82,33 +82,36 @@ std::vector<GZview_PositionIndex> GZview_View::GetCurrentPositions() const
 
 // ---- Reading ----
 
+// A large grid may need more memory than there is: 5001.
 ErrorCode GZview_View::ReadCells(const GZview_Rectangle& rectangle, bool ignoreSelections, GZview_Cells& cells,
                                  GPtr_SmartPointer<GFocal_CellFootnoteLists>* footnotes) const
 {
-    cells.count = 0;
-    if (rectangle.rows < 0 || rectangle.columns < 0) return GLOG_FAIL(5000);
-    const auto count = static_cast<size_t>(rectangle.rows) * static_cast<size_t>(rectangle.columns);
-    constexpr uint8_t Missing = 1;
-    cells.values.assign(count, 0.0);
-    cells.codes.assign(count, Missing);
-    cells.decimals.assign(count, 0);
-    if (count == 0 || IsEmpty()) return 0;
+    return GLog_Guard([&]() -> ErrorCode {
+        cells.count = 0;
+        if (rectangle.rows < 0 || rectangle.columns < 0) return GLOG_FAIL(5000);
+        const auto count = static_cast<size_t>(rectangle.rows) * static_cast<size_t>(rectangle.columns);
+        constexpr uint8_t Missing = 1;
+        cells.values.assign(count, 0.0);
+        cells.codes.assign(count, Missing);
+        cells.decimals.assign(count, 0);
+        if (count == 0 || IsEmpty()) return 0;
 
-    ItemLists lists;
-    GLOG_TRY(GatherItems(rectangle, ignoreSelections, lists));
-    if (m_decimalsDimension < 0)
-        std::ranges::fill(cells.decimals, static_cast<uint8_t>(m_decimals));
-    else
-        std::ranges::transform(lists[static_cast<size_t>(m_decimalsDimension)], cells.decimals.begin(),
-                               [&](int32_t item) { return GetItemDecimals(GZview_ItemNumber(item)); });
-    const std::vector<std::span<const int32_t>> items(lists.begin(), lists.end());
-    if (footnotes)
-        GLOG_TRY(
-            GFocal_GetCellValuesCached(m_table, m_timeSeries, items, cells.values, cells.codes.data(), *footnotes));
-    else
-        GLOG_TRY(GFocal_GetCellValues(m_table, m_timeSeries, items, cells.values, cells.codes.data()));
-    cells.count = static_cast<int32_t>(count);
-    return 0;
+        ItemLists lists;
+        GLOG_TRY(GatherItems(rectangle, ignoreSelections, lists));
+        if (m_decimalsDimension < 0)
+            std::ranges::fill(cells.decimals, static_cast<uint8_t>(m_decimals));
+        else
+            std::ranges::transform(lists[static_cast<size_t>(m_decimalsDimension)], cells.decimals.begin(),
+                                   [&](int32_t item) { return GetItemDecimals(GZview_ItemNumber(item)); });
+        const std::vector<std::span<const int32_t>> items(lists.begin(), lists.end());
+        uint8_t* const codes = cells.codes.data();
+        if (footnotes)
+            GLOG_TRY(GFocal_GetCellValuesCached(m_table, m_timeSeries, items, cells.values, codes, *footnotes));
+        else
+            GLOG_TRY(GFocal_GetCellValues(m_table, m_timeSeries, items, cells.values, codes));
+        cells.count = static_cast<int32_t>(count);
+        return 0;
+    });
 }
 
 ErrorCode GZview_View::ReadCellRectangle(const GZview_Rectangle& rectangle, bool ignoreSelections,

@@ -349,6 +349,65 @@ TEST_F(ViewTest, ItemsAreAddedBesideTheCurrentOneAndDeletedWhereTheTableAllowsIt
     EXPECT_EQ(std::ranges::count(ShownItems(0), 6), 0);
 }
 
+// A table without data gives the items themselves the numbers of their places.
+TEST_F(ViewTest, StoringTheOrderChangesNothingThatIsShown)
+{
+    Create({6, 1});
+    Must(GFocal_SetGroup(table, 0, 5, GFOCAL_GROUP, List{0, 3}));
+    Must(shown.AttachTable(table));
+    Must(shown.SetCurrentDimension(0));
+    Select(0, {1});
+    Must(shown.SetDecimals(0, 4, true)); // I1
+    Must(shown.HideSelectedItems());
+    Must(shown.SortItemsByField(0, true, false));
+    Must(shown.ExpandGroup(0, Position(0)));
+    Must(shown.SetCurrentPosition(0, Position(1)));
+    const auto codes = [&] {
+        std::vector<CString> texts;
+        Must(shown.ForEachUsedItemCode(0, [&](const CString& code, bool&) -> ErrorCode {
+            texts.push_back(code);
+            return 0;
+        }));
+        return texts;
+    };
+    EXPECT_EQ(codes(), (std::vector<CString>{"I3", "I0"}));
+    Must(shown.StoreItemOrder(0));
+    EXPECT_EQ(ShownItems(0), (List{2, 5})); // I5 I4 I3 I2 I1 I0
+    EXPECT_EQ(codes(), (std::vector<CString>{"I3", "I0"}));
+    EXPECT_EQ(CurrentItem(0), 5);
+    Must(shown.CollapseGroup(0));
+    EXPECT_EQ(codes(), (std::vector<CString>{"I5", "I4", "I3", "I2", "I0"}));
+    EXPECT_EQ(CurrentItem(0), 0);
+    int32_t dimension = -1;
+    EXPECT_EQ(shown.GetDecimalsDimension(dimension)->at(4), 4);
+    Must(shown.WriteDecimalsToTable());
+    GZview_View again;
+    Must(again.AttachTable(table));
+    EXPECT_EQ(again.GetDecimalsDimension(dimension)->at(4), 4);
+    EXPECT_EQ(again.GetDecimalsDimension(dimension)->at(1), 0);
+}
+
+TEST_F(ViewTest, TheCurrentCellStaysInSight)
+{
+    Create({9, 9});
+    Must(shown.AttachTable(table)); // rows: 0, columns: 1
+    GZview_Layout& layout = shown.GetLayout();
+    layout.nPageRows = layout.nPageColumns = 4;
+    Dimension(0).ListWindow = {reinterpret_cast<CWnd*>(&layout), Position(0), 9, 0, 0, 3};
+    const std::tuple<int32_t, int32_t, int32_t> moves[] = {{3, 0, 1}, {8, 5, 6}, {6, 5, 6}, {2, 2, 2}};
+    for (const auto& [position, firstRow, firstOfList] : moves) {
+        Must(shown.SetCurrentPosition(0, Position(position)));
+        EXPECT_EQ(layout.nCurrentRow, position);
+        EXPECT_EQ(layout.nFirstRow, firstRow);
+        EXPECT_EQ(Dimension(0).ListWindow.nFirst, Position(firstOfList));
+    }
+    Must(shown.SetCurrentPosition(0, Position(8)));
+    Must(shown.NextPosition(0));
+    EXPECT_EQ(layout.nFirstRow, 0);
+    Must(shown.PreviousPosition(0));
+    EXPECT_EQ(CurrentItem(0), 8);
+}
+
 TEST_F(ViewTest, GroupsOpenAndCloseAroundWhatIsDoneInside)
 {
     CreateFilled({9, 1});
