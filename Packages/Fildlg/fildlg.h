@@ -1,0 +1,100 @@
+#pragma once
+
+#include "Packages/Fnutil/fnutil.h"
+#include "Packages/Resid/resid.h"
+#include "Platform/Base/text.h"
+
+#include <memory>
+#include <string>
+
+class CWnd;
+
+// The dialogs in which files are chosen.
+//
+//     GFildlg_OpenDialog dialog;
+//     GLOG_TRY(dialog.AddFileType(GFnutil_Table));
+//     GLOG_TRY(dialog.Run(path));        // 2 when the user cancelled; the path is as it was then
+
+// The numbers of a file dialog. Its title also names its help page when there is no number for that.
+class GFildlg_DialogIds : public GResid_ResourceId
+{
+public:
+    ErrorCode SetTitleId(uint32_t id); // 5000 when there is no such text
+    std::optional<uint32_t> GetTitleId() const { return m_titleId; }
+
+private:
+    std::optional<uint32_t> m_titleId;
+};
+
+class GFildlg_FileDialog
+{
+public:
+    virtual ~GFildlg_FileDialog();
+    GFildlg_FileDialog(const GFildlg_FileDialog&) = delete;
+    GFildlg_FileDialog& operator=(const GFildlg_FileDialog&) = delete;
+
+    // The types that can be chosen, the first at first. GFnutil_AllFiles offers all files.
+    ErrorCode AddFileType(int32_t type);
+    ErrorCode SetInitialType(int32_t type);
+    // The name field shows "*." and the extension of the type.
+    ErrorCode SetTypeFileName(int32_t type);
+    // For names without one, where the type chosen has none; at most three letters.
+    void SetDefaultExtension(std::string_view extension);
+    ErrorCode GetSelectedType(int32_t& type) const; // 5000 without file types
+    void SetOwner(CWnd* owner) { m_owner = owner; } // the active window unless another is given
+
+    // Begins in the path's folder with its file name. 0 with the chosen path, 2 when the user cancelled, else 5000.
+    ErrorCode Run(std::string& path);
+    ErrorCode RunWithIds(std::string& path, const GFildlg_DialogIds& ids);
+
+protected:
+    explicit GFildlg_FileDialog(const GResid_ResourceId& ids);
+
+    // Asked when the user confirms a name: whether the dialog may close with it. The first is the kind of dialog's own;
+    // a class on it may look further.
+    virtual ErrorCode CheckFile(const std::string& path, bool& accepted) = 0;
+    virtual ErrorCode CheckName(const std::string& path, bool& accepted);
+
+private:
+    friend class PFildlg_Dialog;
+    GFnutil_FilterList m_filters;
+    int32_t m_filter = 0; // the one selected
+    std::string m_name;
+    std::string m_defaultExtension;
+    GFildlg_DialogIds m_ids;
+    CWnd* m_owner = nullptr;
+};
+
+// The file must exist.
+class GFildlg_OpenDialog : public GFildlg_FileDialog
+{
+public:
+    GFildlg_OpenDialog();
+
+protected:
+    ErrorCode CheckFile(const std::string& path, bool& accepted) override;
+};
+
+// Two boxes below the name that only tables have. The first ones are what is shown and what the user chose.
+struct GFildlg_SaveOptions
+{
+    bool a = false;
+    bool b = false;
+    bool bForced = false; // b is always set for tables
+};
+
+// The file must be one that can be written.
+class GFildlg_SaveDialog : public GFildlg_FileDialog
+{
+public:
+    // With askReplace the user confirms that an existing file is replaced. Nothing happens to it here.
+    explicit GFildlg_SaveDialog(bool askReplace, GFildlg_SaveOptions* options = nullptr);
+
+protected:
+    ErrorCode CheckFile(const std::string& path, bool& accepted) override;
+
+private:
+    friend class PFildlg_Dialog;
+    bool m_askReplace;
+    GFildlg_SaveOptions* m_options;
+};
