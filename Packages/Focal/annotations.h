@@ -47,7 +47,7 @@ using GFocal_Definition = GPtr_SmartPointer<GSval_Value>;
 using GFocal_DefinitionList = GArray_ReadOnly<GFocal_Definition>; // GMemarr_PointerArray<GSval_Value> serves as one
 using GFocal_DefinitionCollector = GArray_PointerArray<GSval_Value>;
 
-class PFocal_DefinitionTexts;
+class PFocal_LanguageTextStore;
 class PFocal_Definition;
 
 // The definitions of a table by position, each change written at once. GSval_FindText finds one by its symbol.
@@ -56,7 +56,7 @@ class PFocal_Definition;
 class GFocal_DefinitionSet : public GArray_PointerArray<GSval_Value>
 {
 public:
-    explicit GFocal_DefinitionSet(std::shared_ptr<PFocal_DefinitionTexts> texts);
+    explicit GFocal_DefinitionSet(std::shared_ptr<PFocal_LanguageTextStore> texts);
     ~GFocal_DefinitionSet() override;
 
     ErrorCode GetCount(uint32_t& count) const override;
@@ -87,7 +87,7 @@ public:
     ErrorCode Clone(GPtr_Object*& clone) const override;
 
 protected:
-    std::shared_ptr<PFocal_DefinitionTexts> m_texts;
+    std::shared_ptr<PFocal_LanguageTextStore> m_texts;
 
 private:
     mutable std::vector<GPtr_SmartPointer<PFocal_Definition>> m_definitions; // made when first asked for

@@ -14,7 +14,7 @@
 // The texts of a definition in one language. Stored as a zero, the length of the symbol with its end as a byte, the
 // symbol, the length of the description with its end as 16 bits, the description. The component counts as many elements
 // as that has bytes; whether they are single bytes or 16 bits wide (the rest is zero) makes no difference to readers.
-struct PFocal_TextPair
+struct PFocal_StringPair
 {
     CString symbol;
     CString description;
@@ -62,13 +62,13 @@ inline constexpr PFocal_DefinitionKind PFOCAL_FOOTNOTE_KIND{PFOCAL_FOOTNOTES, 0,
 // for, and a change is in the file when its call returns; one that fails leaves everything as it was.
 //
 // A table without subfile 11 has missing value 1 all the same, with texts of the program's; the first change stores it.
-class PFocal_DefinitionTexts
+class PFocal_LanguageTextStore
 {
 public:
     // Of one definition, by language slot. What is left out stays as it is.
-    using Texts = std::vector<std::optional<PFocal_TextPair>>;
+    using Texts = std::vector<std::optional<PFocal_StringPair>>;
 
-    PFocal_DefinitionTexts(const PFocal_Table& table, const PFocal_DefinitionKind& kind)
+    PFocal_LanguageTextStore(const PFocal_Table& table, const PFocal_DefinitionKind& kind)
         : m_kind(kind), m_opening(table)
     {
     }
@@ -80,7 +80,7 @@ public:
     ErrorCode CheckPosition(int32_t position) const;
 
     ErrorCode Get(const PFocal_Table& table, int32_t position, int32_t slot,
-                  std::optional<PFocal_TextPair>& texts) const;
+                  std::optional<PFocal_StringPair>& texts) const;
     // The definition with exactly this symbol, -1 when there is none.
     ErrorCode FindSymbol(const PFocal_Table& table, const CString& symbol, int32_t slot, int32_t& position) const;
 
@@ -96,7 +96,8 @@ public:
 private:
     ErrorCode Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change);
     ErrorCode MakeStored(PFocal_Table& table, PFocal_Undo& undo);
-    ErrorCode Put(PFocal_Table& table, int32_t position, int32_t slot, const PFocal_TextPair& texts, PFocal_Undo& undo);
+    ErrorCode Put(PFocal_Table& table, int32_t position, int32_t slot, const PFocal_StringPair& texts,
+                  PFocal_Undo& undo);
     ErrorCode Empty(PFocal_Table& table, int32_t position, int32_t slot, PFocal_Undo& undo);
     ErrorCode CheckTexts(const PFocal_Table& table, int32_t position, const Texts& texts, bool checkSymbols) const;
 
@@ -109,13 +110,13 @@ private:
 // The texts of any definition in the languages of a table. With `borrow`, the symbol of another language stands where
 // it has none, without a description.
 ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition, bool borrow,
-                              PFocal_DefinitionTexts::Texts& texts);
+                              PFocal_LanguageTextStore::Texts& texts);
 
 // A definition of a table, as others hold it.
 class PFocal_Definition : public GSval_Value
 {
 public:
-    PFocal_Definition(std::shared_ptr<PFocal_DefinitionTexts> texts, int32_t position)
+    PFocal_Definition(std::shared_ptr<PFocal_LanguageTextStore> texts, int32_t position)
         : m_texts(std::move(texts)), m_position(position)
     {
     }
@@ -128,20 +129,20 @@ public:
     ErrorCode GetId(int32_t& id) const override;
 
     // The description or the symbol, by the member that holds it.
-    using Part = CString PFocal_TextPair::*;
+    using Part = CString PFocal_StringPair::*;
     ErrorCode GetText(int32_t language, Part part, bool& found, CString& text) const;
     ErrorCode SetText(int32_t language, Part part, const CString& text);
     ErrorCode GetLanguages(std::vector<int32_t>& languages) const;
 
 private:
-    std::shared_ptr<PFocal_DefinitionTexts> m_texts;
+    std::shared_ptr<PFocal_LanguageTextStore> m_texts;
     int32_t m_position;
 };
 
 struct PFocal_Annotations
 {
-    std::shared_ptr<PFocal_DefinitionTexts> missingValues;
-    std::shared_ptr<PFocal_DefinitionTexts> footnotes;
+    std::shared_ptr<PFocal_LanguageTextStore> missingValues;
+    std::shared_ptr<PFocal_LanguageTextStore> footnotes;
     // None while the engine runs thread-safe: objects take no locks.
     GPtr_SmartPointer<GFocal_MissingValueSet> missingValueSet;
     GPtr_SmartPointer<GFocal_FootnoteSet> footnoteSet;

@@ -97,8 +97,8 @@ ErrorCode GFocal_CellFootnotes::GetCellTexts(size_t cell, int32_t language, std:
 ErrorCode PFocal_Table::LoadAnnotations()
 {
     auto loaded = std::make_shared<PFocal_Annotations>();
-    loaded->missingValues = std::make_shared<PFocal_DefinitionTexts>(*this, PFOCAL_MISSING_VALUE_KIND);
-    loaded->footnotes = std::make_shared<PFocal_DefinitionTexts>(*this, PFOCAL_FOOTNOTE_KIND);
+    loaded->missingValues = std::make_shared<PFocal_LanguageTextStore>(*this, PFOCAL_MISSING_VALUE_KIND);
+    loaded->footnotes = std::make_shared<PFocal_LanguageTextStore>(*this, PFOCAL_FOOTNOTE_KIND);
     GLOG_TRY(loaded->missingValues->Load(*this));
     GLOG_TRY(loaded->footnotes->Load(*this));
     if (!PFocal_TheEngine().threadSafe) {
@@ -150,28 +150,28 @@ ErrorCode GFocal_GetFootnoteSet(GFocal_Handle handle, GPtr_SmartPointer<GFocal_F
 namespace {
 
 // Only the low byte of a number counts, as in the cells.
-int32_t PositionOf(const PFocal_DefinitionTexts& texts, int32_t number)
+int32_t PositionOf(const PFocal_LanguageTextStore& texts, int32_t number)
 {
     return (number & 0xff) - texts.GetKind().firstNumber;
 }
 
-ErrorCode Add(PFocal_Table& table, PFocal_DefinitionTexts& texts, const CString& symbol, const CString& description,
+ErrorCode Add(PFocal_Table& table, PFocal_LanguageTextStore& texts, const CString& symbol, const CString& description,
               uint8_t& number)
 {
-    const PFocal_DefinitionTexts::Texts same(table.languages.size(), PFocal_TextPair{symbol, description});
+    const PFocal_LanguageTextStore::Texts same(table.languages.size(), PFocal_StringPair{symbol, description});
     GLOG_TRY(texts.Set(table, texts.GetCount(), std::span(&same, 1)));
     number = static_cast<uint8_t>(texts.GetCount() - 1 + texts.GetKind().firstNumber);
     return 0;
 }
 
-void ListNumbers(const PFocal_DefinitionTexts& texts, std::vector<uint8_t>& numbers)
+void ListNumbers(const PFocal_LanguageTextStore& texts, std::vector<uint8_t>& numbers)
 {
     numbers.resize(static_cast<size_t>(texts.GetCount()));
     std::iota(numbers.begin(), numbers.end(), static_cast<uint8_t>(texts.GetKind().firstNumber));
 }
 
-ErrorCode GetTexts(const PFocal_Table& table, const PFocal_DefinitionTexts& texts, int32_t number, int32_t language,
-                   std::optional<PFocal_TextPair>& pair)
+ErrorCode GetTexts(const PFocal_Table& table, const PFocal_LanguageTextStore& texts, int32_t number, int32_t language,
+                   std::optional<PFocal_StringPair>& pair)
 {
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5603);
@@ -179,25 +179,25 @@ ErrorCode GetTexts(const PFocal_Table& table, const PFocal_DefinitionTexts& text
     return pair ? 0 : GLOG_FAIL(5000);
 }
 
-ErrorCode GetTexts(const PFocal_Table& table, const PFocal_DefinitionTexts& texts, int32_t number, int32_t language,
+ErrorCode GetTexts(const PFocal_Table& table, const PFocal_LanguageTextStore& texts, int32_t number, int32_t language,
                    CString* symbol, CString* description)
 {
-    std::optional<PFocal_TextPair> pair;
+    std::optional<PFocal_StringPair> pair;
     GLOG_TRY(GetTexts(table, texts, number, language, pair));
     if (symbol) *symbol = pair->symbol;
     if (description) *description = pair->description;
     return 0;
 }
 
-ErrorCode SetTexts(PFocal_Table& table, PFocal_DefinitionTexts& texts, int32_t number, int32_t language,
+ErrorCode SetTexts(PFocal_Table& table, PFocal_LanguageTextStore& texts, int32_t number, int32_t language,
                    const CString& symbol, const CString& description)
 {
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5603);
     const int32_t position = PositionOf(texts, number);
     GLOG_TRY(texts.CheckPosition(position));
-    PFocal_DefinitionTexts::Texts changed(table.languages.size());
-    changed[static_cast<size_t>(slot)] = PFocal_TextPair{symbol, description};
+    PFocal_LanguageTextStore::Texts changed(table.languages.size());
+    changed[static_cast<size_t>(slot)] = PFocal_StringPair{symbol, description};
     return texts.Set(table, position, std::span(&changed, 1));
 }
 
@@ -256,7 +256,7 @@ ErrorCode GFocal_GetFootnoteTexts(GFocal_Handle handle, int32_t language, std::s
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         for (const uint8_t number : numbers) {
-            std::optional<PFocal_TextPair> pair;
+            std::optional<PFocal_StringPair> pair;
             GLOG_TRY(GetTexts(table, *table.annotations->footnotes, number, language, pair));
             if (marks) marks->push_back(pair->symbol);
             if (descriptions) descriptions->push_back(pair->description);

@@ -31,9 +31,9 @@ int32_t LanguageCount(const PFocal_Table& table)
 }
 
 // What stands for missing value 1 until the table has texts for it. A program without language modules shows the sign.
-PFocal_TextPair DefaultTexts(int32_t language)
+PFocal_StringPair DefaultTexts(int32_t language)
 {
-    PFocal_TextPair texts;
+    PFocal_StringPair texts;
     if (GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_SYMBOL, language, texts.symbol) != 0) texts.symbol = "-";
     GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_TEXT, language, texts.description);
     return texts;
@@ -43,7 +43,7 @@ PFocal_TextPair DefaultTexts(int32_t language)
 
 // ---- One component ----
 
-ErrorCode PFocal_TextPair::Read(const GIfile_Array& component)
+ErrorCode PFocal_StringPair::Read(const GIfile_Array& component)
 {
     if (component.GetRank() != 1 || component.GetElementSize() > 2) return GLOG_FAIL(5582);
     auto bytes = component.Bytes();
@@ -59,7 +59,7 @@ ErrorCode PFocal_TextPair::Read(const GIfile_Array& component)
     return 0;
 }
 
-ErrorCode PFocal_TextPair::Write(GIfile_Array& component) const
+ErrorCode PFocal_StringPair::Write(GIfile_Array& component) const
 {
     const auto symbolLength = static_cast<size_t>(symbol.GetLength()) + 1;
     const auto descriptionLength = static_cast<size_t>(description.GetLength()) + 1;
@@ -74,7 +74,7 @@ ErrorCode PFocal_TextPair::Write(GIfile_Array& component) const
 
 // ---- All of a table ----
 
-ErrorCode PFocal_DefinitionTexts::Load(PFocal_Table& table)
+ErrorCode PFocal_LanguageTextStore::Load(PFocal_Table& table)
 {
     GLOG_TRY(m_directory.Load(table.file.get(), m_kind.subfile, LanguageCount(table)));
     m_stored = m_directory.GetRowCount() != 0;
@@ -82,13 +82,13 @@ ErrorCode PFocal_DefinitionTexts::Load(PFocal_Table& table)
     return 0;
 }
 
-ErrorCode PFocal_DefinitionTexts::CheckPosition(int32_t position) const
+ErrorCode PFocal_LanguageTextStore::CheckPosition(int32_t position) const
 {
     return position >= 0 && position < GetCount() ? 0 : GLOG_FAIL(m_kind.unknown);
 }
 
-ErrorCode PFocal_DefinitionTexts::Get(const PFocal_Table& table, int32_t position, int32_t slot,
-                                      std::optional<PFocal_TextPair>& texts) const
+ErrorCode PFocal_LanguageTextStore::Get(const PFocal_Table& table, int32_t position, int32_t slot,
+                                        std::optional<PFocal_StringPair>& texts) const
 {
     texts.reset();
     GLOG_TRY(CheckPosition(position));
@@ -100,17 +100,17 @@ ErrorCode PFocal_DefinitionTexts::Get(const PFocal_Table& table, int32_t positio
     if (component == 0) return 0;
     GIfile_Array array;
     GLOG_TRY(GIfile_ReadComponent(table.file.get(), m_kind.subfile, component, array));
-    PFocal_TextPair stored;
+    PFocal_StringPair stored;
     GLOG_TRY(stored.Read(array));
     texts = std::move(stored);
     return 0;
 }
 
-ErrorCode PFocal_DefinitionTexts::FindSymbol(const PFocal_Table& table, const CString& symbol, int32_t slot,
-                                             int32_t& position) const
+ErrorCode PFocal_LanguageTextStore::FindSymbol(const PFocal_Table& table, const CString& symbol, int32_t slot,
+                                               int32_t& position) const
 {
     for (position = 0; position < GetCount(); ++position) {
-        std::optional<PFocal_TextPair> texts;
+        std::optional<PFocal_StringPair> texts;
         GLOG_TRY(Get(table, position, slot, texts));
         if (texts && texts->symbol == symbol) return 0;
     }
@@ -118,8 +118,8 @@ ErrorCode PFocal_DefinitionTexts::FindSymbol(const PFocal_Table& table, const CS
     return 0;
 }
 
-ErrorCode PFocal_DefinitionTexts::CheckTexts(const PFocal_Table& table, int32_t position, const Texts& texts,
-                                             bool checkSymbols) const
+ErrorCode PFocal_LanguageTextStore::CheckTexts(const PFocal_Table& table, int32_t position, const Texts& texts,
+                                               bool checkSymbols) const
 {
     for (int32_t slot = 0; const auto& pair : texts) {
         const int32_t here = slot++;
@@ -138,7 +138,7 @@ ErrorCode PFocal_DefinitionTexts::CheckTexts(const PFocal_Table& table, int32_t 
     return 0;
 }
 
-ErrorCode PFocal_DefinitionTexts::Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change)
+ErrorCode PFocal_LanguageTextStore::Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change)
 {
     const PFocal_ComponentDirectory before = m_directory;
     const bool wasStored = m_stored;
@@ -158,7 +158,7 @@ ErrorCode PFocal_DefinitionTexts::Change(PFocal_Table& table, FunctionRef<ErrorC
 }
 
 // Component 1 stays empty, as every reader expects.
-ErrorCode PFocal_DefinitionTexts::MakeStored(PFocal_Table& table, PFocal_Undo& undo)
+ErrorCode PFocal_LanguageTextStore::MakeStored(PFocal_Table& table, PFocal_Undo& undo)
 {
     if (m_stored) return 0;
     if (table.format != GFOCAL_CURRENT_FORMAT) GLOG_TRY(PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT));
@@ -170,8 +170,8 @@ ErrorCode PFocal_DefinitionTexts::MakeStored(PFocal_Table& table, PFocal_Undo& u
     return 0;
 }
 
-ErrorCode PFocal_DefinitionTexts::Put(PFocal_Table& table, int32_t position, int32_t slot, const PFocal_TextPair& texts,
-                                      PFocal_Undo& undo)
+ErrorCode PFocal_LanguageTextStore::Put(PFocal_Table& table, int32_t position, int32_t slot,
+                                        const PFocal_StringPair& texts, PFocal_Undo& undo)
 {
     GIfile_File* file = table.file.get();
     GIfile_Array array;
@@ -190,7 +190,7 @@ ErrorCode PFocal_DefinitionTexts::Put(PFocal_Table& table, int32_t position, int
     return 0;
 }
 
-ErrorCode PFocal_DefinitionTexts::Empty(PFocal_Table& table, int32_t position, int32_t slot, PFocal_Undo& undo)
+ErrorCode PFocal_LanguageTextStore::Empty(PFocal_Table& table, int32_t position, int32_t slot, PFocal_Undo& undo)
 {
     const int32_t component = m_directory.GetCell(position, slot);
     if (component == 0) return 0;
@@ -201,8 +201,8 @@ ErrorCode PFocal_DefinitionTexts::Empty(PFocal_Table& table, int32_t position, i
     return 0;
 }
 
-ErrorCode PFocal_DefinitionTexts::Set(PFocal_Table& table, int32_t first, std::span<const Texts> definitions,
-                                      bool checkSymbols)
+ErrorCode PFocal_LanguageTextStore::Set(PFocal_Table& table, int32_t first, std::span<const Texts> definitions,
+                                        bool checkSymbols)
 {
     if (first + static_cast<int32_t>(definitions.size()) > m_kind.mostDefinitions) return GLOG_FAIL(5000);
     return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
@@ -217,7 +217,7 @@ ErrorCode PFocal_DefinitionTexts::Set(PFocal_Table& table, int32_t first, std::s
     });
 }
 
-ErrorCode PFocal_DefinitionTexts::Remove(PFocal_Table& table, int32_t first, int32_t count)
+ErrorCode PFocal_LanguageTextStore::Remove(PFocal_Table& table, int32_t first, int32_t count)
 {
     return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
         for (int32_t position = first; position < first + count; ++position)
@@ -229,7 +229,7 @@ ErrorCode PFocal_DefinitionTexts::Remove(PFocal_Table& table, int32_t first, int
 }
 
 // The texts of the first language stand in the new one until somebody translates them.
-ErrorCode PFocal_DefinitionTexts::AddLanguage(PFocal_Table& table)
+ErrorCode PFocal_LanguageTextStore::AddLanguage(PFocal_Table& table)
 {
     if (!m_stored) {
         m_directory.AddLanguage();
@@ -238,7 +238,7 @@ ErrorCode PFocal_DefinitionTexts::AddLanguage(PFocal_Table& table)
     return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
         m_directory.AddLanguage();
         for (int32_t position = 0; position < GetCount(); ++position) {
-            std::optional<PFocal_TextPair> texts;
+            std::optional<PFocal_StringPair> texts;
             GLOG_TRY(Get(table, position, 0, texts));
             if (texts) GLOG_TRY(Put(table, position, LanguageCount(table) - 1, *texts, undo));
         }
@@ -246,7 +246,7 @@ ErrorCode PFocal_DefinitionTexts::AddLanguage(PFocal_Table& table)
     });
 }
 
-ErrorCode PFocal_DefinitionTexts::DeleteLanguage(PFocal_Table& table, int32_t slot)
+ErrorCode PFocal_LanguageTextStore::DeleteLanguage(PFocal_Table& table, int32_t slot)
 {
     if (!m_stored) {
         m_directory.DeleteLanguage(slot);
@@ -261,12 +261,12 @@ ErrorCode PFocal_DefinitionTexts::DeleteLanguage(PFocal_Table& table, int32_t sl
 }
 
 ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition, bool borrow,
-                              PFocal_DefinitionTexts::Texts& texts)
+                              PFocal_LanguageTextStore::Texts& texts)
 {
     texts.assign(table.languages.size(), std::nullopt);
     for (int32_t slot = 0; auto& pair : texts) {
         const int32_t language = LanguageOfSlot(table, slot++);
-        PFocal_TextPair found;
+        PFocal_StringPair found;
         bool hasSymbol = false;
         bool hasDescription = false;
         GLOG_TRY(definition.LookupSymbol(language, hasSymbol, found.symbol));
@@ -284,10 +284,10 @@ ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& defi
 namespace {
 
 // The symbols or the descriptions of a definition by language. A table without languages shows them as language 1.
-class DefinitionTextMap : public GLngmap_TextMap
+class PFocal_LanguageTextMap : public GLngmap_TextMap
 {
 public:
-    DefinitionTextMap(const GPtr_SmartPointer<PFocal_Definition>& definition, PFocal_Definition::Part part)
+    PFocal_LanguageTextMap(const GPtr_SmartPointer<PFocal_Definition>& definition, PFocal_Definition::Part part)
         : m_definition(definition), m_part(part)
     {
     }
@@ -326,7 +326,7 @@ public:
     }
 
 private:
-    ErrorCode RemovalCode() const { return m_part == &PFocal_TextPair::symbol ? 9292 : 5012; }
+    ErrorCode RemovalCode() const { return m_part == &PFocal_StringPair::symbol ? 9292 : 5012; }
 
     ErrorCode Walk(bool& stopped, FunctionRef<ErrorCode(Entry& entry)> visit) const
     {
@@ -352,7 +352,7 @@ ErrorCode CreateTextMap(const PFocal_Definition& definition, PFocal_Definition::
 {
     GPtr_SmartPointer<PFocal_Definition> self;
     GLOG_TRY(self.Assign(const_cast<PFocal_Definition*>(&definition)));
-    GPtr_SmartPointer<DefinitionTextMap> map;
+    GPtr_SmartPointer<PFocal_LanguageTextMap> map;
     GLOG_TRY(map.Create(self, part));
     return texts.Assign(map.GetObject());
 }
@@ -361,22 +361,22 @@ ErrorCode CreateTextMap(const PFocal_Definition& definition, PFocal_Definition::
 
 ErrorCode PFocal_Definition::LookupDescription(GLang_ID language, bool& found, CString& text) const
 {
-    return GetText(language, &PFocal_TextPair::description, found, text);
+    return GetText(language, &PFocal_StringPair::description, found, text);
 }
 
 ErrorCode PFocal_Definition::LookupSymbol(GLang_ID language, bool& found, CString& text) const
 {
-    return GetText(language, &PFocal_TextPair::symbol, found, text);
+    return GetText(language, &PFocal_StringPair::symbol, found, text);
 }
 
 ErrorCode PFocal_Definition::GetDescriptions(GPtr_SmartPointer<GLngmap_TextMap>& texts) const
 {
-    return CreateTextMap(*this, &PFocal_TextPair::description, texts);
+    return CreateTextMap(*this, &PFocal_StringPair::description, texts);
 }
 
 ErrorCode PFocal_Definition::GetSymbols(GPtr_SmartPointer<GLngmap_TextMap>& texts) const
 {
-    return CreateTextMap(*this, &PFocal_TextPair::symbol, texts);
+    return CreateTextMap(*this, &PFocal_StringPair::symbol, texts);
 }
 
 ErrorCode PFocal_Definition::GetId(int32_t& id) const
@@ -391,7 +391,7 @@ ErrorCode PFocal_Definition::GetText(int32_t language, Part part, bool& found, C
         found = false;
         const int32_t slot = table.FindLanguageSlot(language);
         if (slot < 0) return 0;
-        std::optional<PFocal_TextPair> texts;
+        std::optional<PFocal_StringPair> texts;
         GLOG_TRY(m_texts->Get(table, m_position, slot, texts));
         found = texts.has_value();
         if (found) text = (*texts).*part;
@@ -404,7 +404,7 @@ ErrorCode PFocal_Definition::SetText(int32_t language, Part part, const CString&
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         const int32_t slot = table.FindLanguageSlot(language);
         if (slot < 0) return GLOG_FAIL(5603);
-        PFocal_DefinitionTexts::Texts texts(table.languages.size());
+        PFocal_LanguageTextStore::Texts texts(table.languages.size());
         auto& pair = texts[static_cast<size_t>(slot)];
         GLOG_TRY(m_texts->Get(table, m_position, slot, pair));
         if (!pair) pair.emplace();

@@ -100,7 +100,7 @@ ErrorCode UpdateParents(const PFocal_Table& table, PFocal_MapDirectory& director
 }
 
 // The cities stand first, in the order of their size.
-void OrderCities(PFocal_MapMembers& members)
+void ReorderCities(PFocal_MapMembers& members)
 {
     const auto isCity = [](const PFocal_MapGroupEntry& member) { return member.IsUsed() && member.IsCity(); };
     const auto others = std::stable_partition(members.begin(), members.end(), isCity);
@@ -110,7 +110,7 @@ void OrderCities(PFocal_MapMembers& members)
 }
 
 // Without members the rectangle stays.
-void UpdateBounds(PFocal_MapDirectoryRow& row, const PFocal_MapMembers& members)
+void RecomputeBounds(PFocal_MapDirectoryRow& row, const PFocal_MapMembers& members)
 {
     bool first = true;
     for (const PFocal_MapGroupEntry& member : members) {
@@ -152,7 +152,7 @@ ErrorCode PFocal_WriteMapMembers(PFocal_Table& table, int32_t map, PFocal_MapMem
     for (const PFocal_MapGroupEntry& member : members)
         if (member.IsUsed()) GLOG_TRY(EnsureRow(directory, member.index));
 
-    OrderCities(members);
+    ReorderCities(members);
     GIfile_Array rows;
     GLOG_TRY(WriteRows(members, rows));
     PFocal_MapDirectoryRow& row = directory[static_cast<size_t>(map)];
@@ -162,7 +162,7 @@ ErrorCode PFocal_WriteMapMembers(PFocal_Table& table, int32_t map, PFocal_MapMem
         GLOG_TRY(WriteDirectory(table, directory)); // which has to be component 0
         GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_MAPS, row.component, rows));
     }
-    UpdateBounds(row, members);
+    RecomputeBounds(row, members);
     GLOG_TRY(UpdateParents(table, directory));
     return WriteDirectory(table, directory);
 }

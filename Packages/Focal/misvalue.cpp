@@ -5,7 +5,9 @@
 
 // The sets of missing values and footnotes, and the missing values of cells.
 
-GFocal_DefinitionSet::GFocal_DefinitionSet(std::shared_ptr<PFocal_DefinitionTexts> texts) : m_texts(std::move(texts)) {}
+GFocal_DefinitionSet::GFocal_DefinitionSet(std::shared_ptr<PFocal_LanguageTextStore> texts) : m_texts(std::move(texts))
+{
+}
 
 GFocal_DefinitionSet::~GFocal_DefinitionSet() = default;
 
@@ -13,7 +15,7 @@ namespace {
 
 // The texts of a list of definitions, for a table.
 ErrorCode CollectAll(const PFocal_Table& table, std::span<const GFocal_Definition> definitions, bool borrow,
-                     std::vector<PFocal_DefinitionTexts::Texts>& texts)
+                     std::vector<PFocal_LanguageTextStore::Texts>& texts)
 {
     texts.resize(definitions.size());
     for (size_t i = 0; i < definitions.size(); ++i) {
@@ -24,7 +26,7 @@ ErrorCode CollectAll(const PFocal_Table& table, std::span<const GFocal_Definitio
 }
 
 // 5000 for a list in which a definition has no symbol, or that of another one.
-ErrorCode CheckSymbols(std::span<const PFocal_DefinitionTexts::Texts> list)
+ErrorCode CheckSymbols(std::span<const PFocal_LanguageTextStore::Texts> list)
 {
     for (size_t i = 0; i < list.size(); ++i)
         for (size_t slot = 0; slot < list[i].size(); ++slot) {
@@ -101,7 +103,7 @@ ErrorCode GFocal_DefinitionSet::AppendArray(std::span<const GFocal_Definition> d
 {
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         if (definitions.empty()) return 0;
-        std::vector<PFocal_DefinitionTexts::Texts> texts;
+        std::vector<PFocal_LanguageTextStore::Texts> texts;
         GLOG_TRY(CollectAll(table, definitions, true, texts));
         GLOG_TRY(m_texts->Set(table, m_texts->GetCount(), texts));
         if (m_texts->GetKind().firstNumber == 1) PFocal_KeepMissingValues(table);
@@ -113,7 +115,7 @@ ErrorCode GFocal_DefinitionSet::SetAt(uint32_t position, const GFocal_Definition
 {
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         if (position >= static_cast<uint32_t>(m_texts->GetCount())) return GLOG_FAIL(5029);
-        std::vector<PFocal_DefinitionTexts::Texts> texts;
+        std::vector<PFocal_LanguageTextStore::Texts> texts;
         GLOG_TRY(CollectAll(table, std::span(&definition, 1), true, texts));
         return m_texts->Set(table, static_cast<int32_t>(position), texts);
     });
@@ -123,7 +125,7 @@ ErrorCode GFocal_DefinitionSet::CopyFrom(const GFocal_DefinitionList& list)
 {
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         std::vector<GFocal_Definition> definitions;
-        std::vector<PFocal_DefinitionTexts::Texts> texts;
+        std::vector<PFocal_LanguageTextStore::Texts> texts;
         GLOG_TRY(list.GetAll(definitions));
         if (definitions.size() < static_cast<size_t>(m_texts->GetCount())) return GLOG_FAIL(5012);
         GLOG_TRY(CollectAll(table, definitions, false, texts));
@@ -136,7 +138,7 @@ ErrorCode GFocal_DefinitionSet::CopyLanguages(const GFocal_DefinitionList& list,
 {
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         std::vector<GFocal_Definition> definitions;
-        std::vector<PFocal_DefinitionTexts::Texts> texts;
+        std::vector<PFocal_LanguageTextStore::Texts> texts;
         GLOG_TRY(list.GetAll(definitions));
         const auto count = static_cast<size_t>(m_texts->GetCount());
         if (definitions.size() < count) return GLOG_FAIL(5012);

@@ -444,7 +444,7 @@ TEST_F(Annotations, ObjectsOutliveTheirTable)
 
 TEST_F(Annotations, DamagedTextsAreRefused)
 {
-    PFocal_TextPair pair{"ab", "text"}, read;
+    PFocal_StringPair pair{"ab", "text"}, read;
     GIfile_Array good;
     ASSERT_EQ(pair.Write(good), 0u);
     ASSERT_EQ(good.GetRows(), 12);
