@@ -1,6 +1,7 @@
 #include "Packages/Focal/focal.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -150,6 +151,52 @@ void MeasureCells(const std::filesystem::path& folder)
             }
     });
     std::printf("%-34s %8.3f s\n", "read a million cells one by one", single);
+
+    GFocal_ItemSearch search;
+    search.dimension = 1;
+    search.add = true;
+    search.least = 49'000;
+    std::vector<int32_t> shown, items;
+    std::printf("%-34s %8.3f s\n", "search 10 million cells, by rows", Time([&] {
+                    for (int32_t i = 0; i < Rows; ++i) {
+                        items.resize(Columns);
+                        for (int32_t column = 0; column < Columns; ++column)
+                            items[static_cast<size_t>(column)] = ~column;
+                        search.positions = {i, 0};
+                        if (const ErrorCode code = GFocal_SearchItems(table, {}, search, shown, items))
+                            Must(code == ERROR_CANCELLED ? 0 : code); // nothing in this row
+                    }
+                }));
+    Must(GFocal_Close(table));
+}
+
+// A year of 365 days is made of its items; which ones is found once, not for every call.
+void MeasureTimeSeries(const std::filesystem::path& folder)
+{
+    constexpr int32_t series = 500, days = 1461;
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable((folder / "days.ivt").string(), table));
+    Must(GFocal_AddDimension(table, "Series", 0));
+    Must(GFocal_AddDimension(table, "Time", 1));
+    AddItems(table, 0, series);
+    Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, 365));
+    for (int32_t i = 0, item = 0; i < days; ++i)
+        Must(GFocal_AddTimePeriod(table, 1, 730'000 + i, item));
+    for (int32_t i = 0; i < series; ++i)
+        for (int32_t day = 0; day < days; ++day)
+            Must(GFocal_PutCell(table, std::array{i, day}, i + day, 0, GFOCAL_REPLACE));
+    Must(GFocal_FlushCells(table));
+    GTscalc_Settings years;
+    years.SetConversion(1, GTscalc_CalcType_ID::Sum);
+    int32_t count = 0;
+    Must(GFocal_GetViewItemCount(table, years, 1, count));
+    double value = 0;
+    uint8_t code = 0;
+    std::printf("%-34s %8.3f s\n", "730,000 days, read as years", Time([&] {
+                    for (int32_t i = 0; i < series; ++i)
+                        for (int32_t year = 0; year < count; ++year)
+                            Must(GFocal_GetCellValue(table, years, std::array{i, year}, value, code));
+                }));
     Must(GFocal_Close(table));
 }
 
@@ -221,6 +268,7 @@ int main()
     Must(GFocal_SetCellBufferSize(104000));
     Must(GFocal_SetCacheSize(1'000'000));
     MeasureCells(folder);
+    MeasureTimeSeries(folder);
     MeasureItems(folder);
     Must(GFocal_Terminate());
     std::filesystem::remove_all(folder);
