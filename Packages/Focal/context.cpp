@@ -141,15 +141,6 @@ ErrorCode PFocal_Table::CheckedCellIndex(std::span<const int32_t> positions, uin
     return 0;
 }
 
-ErrorCode PFocal_Table::CellBlockOf(std::span<const int32_t> positions, int32_t& block, int32_t& offset) const
-{
-    uint32_t cell = 0;
-    GLOG_TRY(CheckedCellIndex(positions, cell));
-    block = static_cast<int32_t>(cell >> PFOCAL_BLOCK_BITS);
-    offset = static_cast<int32_t>(cell & (PFOCAL_BLOCK_CELLS - 1));
-    return 0;
-}
-
 // ---- Fields ----
 
 ErrorCode PFocal_ToUserField(const PFocal_Table& table, int32_t dimension, int32_t index, int32_t& field)

@@ -234,7 +234,7 @@ struct PFocal_Table
         information.flags = on ? information.flags | flag : information.flags & ~flag;
     }
 
-    // focaltmp: checks and places. `field` is a user field, `index` its place in the field directory.
+    // Checks and places. `field` is a user field, `index` its place in the field directory.
     ErrorCode CheckDimension(int32_t dimension) const;
     ErrorCode CheckItem(int32_t dimension, int32_t item) const;
     ErrorCode CheckField(int32_t dimension, int32_t field, int32_t& index) const;
@@ -243,7 +243,6 @@ struct PFocal_Table
     ErrorCode UserFieldToIndex(int32_t dimension, int32_t field, int32_t& index) const;
     ErrorCode OpenFieldBlocks(int32_t dimension, int32_t index, PFocal_FieldBlocks& blocks) const;
     ErrorCode CheckedCellIndex(std::span<const int32_t> positions, uint32_t& cell) const;
-    ErrorCode CellBlockOf(std::span<const int32_t> positions, int32_t& block, int32_t& offset) const;
     ErrorCode GetExtractRecord(GFocal_ExtractInfo*& record);
     // 5000 for a language that the table does not have, 5595 for a text that its format has no room for.
     ErrorCode SetTitle(int32_t language, const CString& text);
@@ -252,7 +251,7 @@ struct PFocal_Table
     ErrorCode Lock(GFocal_LockMode mode, bool readOnlyHandle);
     void Unlock(GFocal_LockMode mode);
 
-    // open, close, create, focalsv
+    // Between the file and the state.
     ErrorCode MakeHandle(GFocal_Handle& handle, GFocal_OpenMode mode) const;
     ErrorCode Read(); // everything
     ErrorCode ReadFileId();
@@ -295,7 +294,6 @@ struct PFocal_Table
     ErrorCode SetGroup(int32_t dimension, int32_t item, int32_t kind, std::span<const int32_t> members,
                        const CString* formula, bool check);
     ErrorCode DeleteGroup(int32_t dimension, int32_t item);
-    ErrorCode RemoveItemFromGroups(int32_t dimension, int32_t item);
 
     // Fields. `index` is the place in the directory.
     ErrorCode AddField(int32_t dimension, const CString& name, int32_t type, int32_t language, int32_t& index,
@@ -318,7 +316,6 @@ struct PFocal_Table
     // Cells.
     ErrorCode GrowDimension(int32_t dimension); // until one more item has a free slot
     ErrorCode ClearCellsOfFreeSlots();
-    bool IsCellInFreeSlot(uint32_t cell) const;
 
     // Record extracts.
     ErrorCode ReadExtractRecord();
@@ -402,7 +399,7 @@ inline GFocal_LockMode PFocal_WalkMode(GFocal_Handle handle)
     return (handle & GFOCAL_READ_ONLY_BIT) != 0 ? GFocal_LockMode::Read : GFocal_LockMode::Owned;
 }
 
-// ---- focalu: what works on a table ----
+// ---- What works on a table ----
 
 // 5615 for a field of the engine's own.
 ErrorCode PFocal_ToUserField(const PFocal_Table& table, int32_t dimension, int32_t index, int32_t& field);
@@ -437,7 +434,7 @@ ErrorCode PFocal_MakeExtendedRecords(const PFocal_Dimension& dimension, GIfile_A
 ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& keywords, int32_t most);
 ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CString& keywords);
 
-// ---- qvapi, utils: names and types ----
+// ---- Names and types ----
 
 // Fields that the engine keeps among those of the user.
 enum class PFocal_SystemField
@@ -456,7 +453,6 @@ CString PFocal_GetItemNotesFieldName(int32_t firstLanguage, int32_t language);
 // Single blanks, none at the ends; then the check below. 5604.
 ErrorCode PFocal_CheckName(std::string_view name, CString& checked, int32_t most = 16);
 ErrorCode PFocal_CheckNameChars(std::string_view name);
-bool PFocal_EqualsNoCase(std::string_view a, std::string_view b);
 
 struct PFocal_FieldType
 {
@@ -467,9 +463,8 @@ struct PFocal_FieldType
 };
 // By the whole type word, then by its low byte; null for an unknown type.
 const PFocal_FieldType* PFocal_GetFieldTypeInfo(int32_t type);
-ErrorCode PFocal_DataTypeSize(int32_t dataType, int32_t& size);
 
-// ---- status: progress of long operations. 2 when the user cancelled; 0 without a reporter. ----
+// ---- Progress of long operations. 2 when the user cancelled; 0 without a reporter. ----
 
 ErrorCode PFocal_StatusShowProgress(bool on);
 ErrorCode PFocal_StatusDisableCancel(bool disable);

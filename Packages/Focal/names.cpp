@@ -1,6 +1,5 @@
 #include "Packages/Focal/focal_p.h"
 
-#include "Packages/Dt/dt.h"
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
 
@@ -60,11 +59,6 @@ CString PFocal_GetItemNotesFieldName(int32_t firstLanguage, int32_t language)
     return CString::Formatted("%s%d", ItemNotesPrefix, language);
 }
 
-bool PFocal_EqualsNoCase(std::string_view a, std::string_view b)
-{
-    return Ascii::CompareNoCase(a, b) == 0;
-}
-
 ErrorCode PFocal_CheckNameChars(std::string_view name)
 {
     if (name == " ") return 0;
@@ -111,24 +105,4 @@ const PFocal_FieldType* PFocal_GetFieldTypeInfo(int32_t type)
         for (const PFocal_FieldType& known : FieldTypes)
             if (known.type == wanted) return &known;
     return nullptr;
-}
-
-ErrorCode PFocal_DataTypeSize(int32_t dataType, int32_t& size)
-{
-    switch (dataType) {
-    case 1:
-        size = 1;
-        return 0;
-    case 8:
-        size = 2;
-        return 0;
-    case 16:
-        size = 4;
-        return 0;
-    case 32:
-        size = 8;
-        return 0;
-    default:
-        return GLOG_FAIL(5647);
-    }
 }
