@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <clocale>
+#include <cstddef>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
@@ -54,10 +55,12 @@ struct Log
     }
 };
 
-// Never destroyed: what ends after it may still report.
+// Never destroyed: what ends after it may still report. In memory of its own, since the first failure to report may be
+// that there is none.
 Log& TheLog()
 {
-    static Log& log = *new Log;
+    alignas(Log) static std::byte memory[sizeof(Log)];
+    static Log& log = *new (memory) Log;
     return log;
 }
 
