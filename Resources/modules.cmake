@@ -53,6 +53,27 @@ if(TARGET ground_tests)
     add_dependencies(ground_tests every_kind)
 endif()
 
+# Two languages of one small program, for the tests of the window layer.
+set(samples "")
+foreach(language eng fra)
+    set(module ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/sample_${language}.dll)
+    add_custom_command(
+        OUTPUT ${module}
+        COMMAND ${WINDRES} --preprocessor=cpp --preprocessor-arg=-P --preprocessor-arg=-DRC_INVOKED
+                --preprocessor-arg=-D${language} -c 65001 -I ${RESOURCES} -I Tests/Platform/Window
+                Tests/Platform/Window/sample.rc -O coff -o ${CMAKE_BINARY_DIR}/Resources/sample_${language}.o
+        COMMAND ${WINDRES_LD} --dll -e 0 --no-insert-timestamp -o ${module} ${CMAKE_BINARY_DIR}/Resources/sample_${language}.o
+        DEPENDS Tests/Platform/Window/sample.rc Tests/Platform/Window/sample.bmp ${RESOURCES}/styles.h
+                ${RESOURCES}/resource.h ${RESOURCES}/${language}/Window.rc
+        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+        VERBATIM)
+    list(APPEND samples ${module})
+endforeach()
+add_custom_target(window_samples DEPENDS ${samples})
+if(TARGET window_tests)
+    add_dependencies(window_tests window_samples)
+endif()
+
 # Whatever speaks to people needs its texts beside it.
 foreach(target core_tests engine_tests model_tests data_tests window_tests dialogs_tests program_tests)
     if(TARGET ${target})

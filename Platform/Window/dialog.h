@@ -296,6 +296,9 @@ protected:
     struct DialogImpl;
     std::unique_ptr<DialogImpl> m_dialog;
     friend class CPropertySheet;
+
+private:
+    bool Build(bool modal);
 };
 
 class CPropertySheet;

@@ -41,6 +41,8 @@ void ChooseItem(CWnd& dialog, UINT id, std::string_view text);
 // open afterwards counts as unanswered.
 void AnswerNext(std::function<void(CDialog& dialog)> answer);
 void AnswerNext(UINT button);
+// What to choose from the next popup menu; 0 closes it.
+void ChooseNext(UINT command);
 // The text of the last message box.
 CString LastMessage();
 // Fails the test when an answer was never asked for.

@@ -1,0 +1,764 @@
+#include "Packages/Log/log.h"
+#include "Platform/Base/module.h"
+#include "Platform/Window/window_p.h"
+#include "Resources/resource.h"
+
+#include <cmath>
+
+// ---- the window of a dialog ----------------------------------------------------------------------------------------
+
+namespace {
+
+// Enter presses the default button, Escape is Cancel, the frame's cross as well.
+class CDialogPane : public QWidget
+{
+public:
+    CDialogPane(CDialog& dialog, QWidget* parent, Qt::WindowFlags flags)
+        : QWidget(parent, flags), m_window(dialog.Guard())
+    {
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (!isWindow() || !m_window || event->modifiers() & ~Qt::KeypadModifier) return event->ignore(); // a page
+        if (event->key() == Qt::Key_Escape)
+            Enter(m_window.Get(), WM_COMMAND, IDCANCEL);
+        else if (event->key() == Qt::Key_F1)
+            Enter(m_window.Get(), WM_COMMAND, ID_HELP);
+        else if (isReturn)
+            PressDefault();
+        else
+            event->ignore();
+    }
+    void closeEvent(QCloseEvent* event) override
+    {
+        event->ignore();
+        Enter(m_window.Get(), WM_CLOSE);
+    }
+
+private:
+    void PressDefault()
+    {
+        if (auto* const focused = qobject_cast<QPushButton*>(QApplication::focusWidget())) return focused->click();
+        for (QPushButton* const button : findChildren<QPushButton*>())
+            if (button->isDefault()) {
+                if (button->isEnabled()) button->click();
+                return;
+            }
+        Enter(m_window.Get(), WM_COMMAND, IDOK);
+    }
+    CWndPtr m_window;
+};
+
+} // namespace
+
+struct CDialog::DialogImpl
+{
+    UINT templateId = 0;
+    std::optional<Resource::Dialog> own;
+    CWndPtr owner;
+    QEventLoop* loop = nullptr;
+    int result = -1;
+    bool ended = false;
+    UINT defaultButton = IDOK;
+    QWidget* page = nullptr; // of a property sheet: built into it
+
+    const Resource::Dialog* Find() const
+    {
+        if (own) return &*own;
+        const auto module = Resource::Module::Current();
+        const Resource::Dialog* const found = module ? module->DialogTemplate(templateId) : nullptr;
+        if (!found) GLog_LogErrorText(CString::Formatted("No dialog %u in the language module", templateId));
+        return found;
+    }
+};
+
+CDialog::CDialog(UINT templateId, CWnd* owner) : m_dialog(std::make_unique<DialogImpl>())
+{
+    m_dialog->templateId = templateId;
+    SetOwner(owner);
+}
+
+CDialog::CDialog(const Resource::Dialog& dialogTemplate, CWnd* owner) : CDialog(0, owner)
+{
+    m_dialog->own = dialogTemplate;
+}
+
+CDialog::~CDialog()
+{
+    CWnd::DestroyWindow();
+}
+
+void CDialog::SetOwner(CWnd* owner)
+{
+    m_dialog->owner = owner ? owner->Guard() : CWndPtr();
+}
+
+// ---- building it from the template ---------------------------------------------------------------------------------
+
+// Dialog units are fixed: measured ones would cramp the controls in some faces.
+struct CDialogUnits
+{
+    explicit CDialogUnits(int pointSize) : points(pointSize ? pointSize : 8) {}
+    int X(int units) const { return (units * 6 * points + 16) / 32; }
+    int Y(int units) const { return (units * 13 * points + 32) / 64; }
+    int points;
+};
+
+static void JoinRadioButtons(QObject* owner, const std::vector<std::pair<QRadioButton*, bool>>& buttons)
+{
+    QButtonGroup* group = nullptr;
+    for (const auto& [button, begins] : buttons) {
+        if (!group || begins) group = new QButtonGroup(owner);
+        if (button) group->addButton(button);
+    }
+}
+
+// An access key of a text moves to the control behind it.
+static void GiveAccessKeys(const std::vector<QWidget*>& widgets)
+{
+    for (size_t i = 0; i < widgets.size(); ++i) {
+        auto* const label = qobject_cast<QLabel*>(widgets[i]);
+        const bool isGroup = !label && !widgets[i]->windowTitle().isEmpty();
+        if (!label && !isGroup) continue;
+        const QKeySequence key = QKeySequence::mnemonic(label ? label->text() : widgets[i]->windowTitle());
+        const auto next = std::find_if(widgets.begin() + static_cast<ptrdiff_t>(i), widgets.end(),
+                                       [](const QWidget* w) { return w->focusPolicy() & Qt::TabFocus; });
+        if (label && !key.isEmpty() && next != widgets.end())
+            label->setBuddy(*next);
+        else if (label) { // no key: the text as it is read
+            QString text = label->text();
+            static const QRegularExpression mark(QStringLiteral("&(.)"));
+            label->setText(text.replace(mark, QStringLiteral("\\1")));
+        } else if (!key.isEmpty() && next != widgets.end())
+            QObject::connect(new QShortcut(key, widgets[i]->parentWidget()), &QShortcut::activated,
+                             [target = QPointer<QWidget>(*next)] {
+                                 if (target) target->setFocus(Qt::ShortcutFocusReason);
+                             });
+    }
+}
+
+// The controls of a template, the earlier ones on top and first in tab order.
+static bool BuildControls(CDialog& dialog, const Resource::Dialog& source, UINT& defaultButton)
+{
+    const CDialogUnits units(source.pointSize);
+    std::vector<std::pair<QRadioButton*, bool>> radios;
+    std::vector<QWidget*> widgets;
+    for (const Resource::Control& control : source.controls) {
+        auto object = MakeControlObject(control.windowClass, control.style);
+        const CRect rect{units.X(control.x), units.Y(control.y), units.X(control.x + control.width),
+                         units.Y(control.y + control.height)};
+        if (!MakeControl(*object, {control.windowClass, control.style, control.text, rect, control.id, control.picture},
+                         dialog))
+            return false;
+        QWidget* const widget = object->GetImpl()->widget;
+        widget->lower();
+        if (auto* const push = qobject_cast<QPushButton*>(widget); push && (control.style & 0xF) == BS_DEFPUSHBUTTON) {
+            push->setDefault(true);
+            defaultButton = control.id;
+        }
+        radios.emplace_back(qobject_cast<QRadioButton*>(widget), control.style & WS_GROUP);
+        if (!widgets.empty()) QWidget::setTabOrder(widgets.back(), widget);
+        widgets.push_back(widget);
+        dialog.GetImpl()->controls.push_back(std::move(object));
+    }
+    JoinRadioButtons(dialog.GetImpl()->client, radios);
+    GiveAccessKeys(widgets);
+    return true;
+}
+
+bool CDialog::Build(bool modal)
+{
+    StartToolkit();
+    const Resource::Dialog* const source = m_dialog->Find();
+    if (!source || IsWindow()) return false;
+    CWnd* const owner = m_dialog->owner ? m_dialog->owner.Get() : GetActiveWindow();
+    QWidget* const around = owner && owner->IsWindow() ? owner->GetImpl()->widget->window() : nullptr;
+    const Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
+                                  Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+    auto* const pane =
+        new CDialogPane(*this, m_dialog->page ? m_dialog->page : around, m_dialog->page ? Qt::Widget : flags);
+    GetImpl()->Attach(pane);
+    GetImpl()->style = source->style;
+    CFont font = CFont::Message();
+    if (source->pointSize) font.height = -static_cast<int>(std::lround(source->pointSize * 96 / 72.0));
+    SetFont(font);
+    const CDialogUnits units(source->pointSize);
+    pane->setWindowTitle(ToQt(source->caption));
+    if (m_dialog->page)
+        pane->resize(units.X(source->width), units.Y(source->height));
+    else
+        pane->setFixedSize(units.X(source->width), units.Y(source->height));
+    if (modal) pane->setWindowModality(Qt::ApplicationModal);
+    m_dialog->ended = false;
+    m_dialog->result = -1;
+    if (BuildControls(*this, *source, m_dialog->defaultButton)) return true;
+    DestroyWindow();
+    return false;
+}
+
+static void FocusFirst(const CDialog& dialog)
+{
+    for (const CWnd* const control : dialog.GetChildren()) {
+        QWidget* const widget = control->GetImpl()->widget;
+        if (!(widget->focusPolicy() & Qt::TabFocus) || !widget->isEnabled() || widget->isHidden()) continue;
+        widget->setFocus(Qt::TabFocusReason);
+        if (auto* const edit = qobject_cast<QLineEdit*>(widget)) edit->selectAll();
+        return;
+    }
+}
+
+// ---- showing it ----------------------------------------------------------------------------------------------------
+
+int CDialog::DoModal()
+{
+    if (!Build(true)) return -1;
+    struct End // whatever happens, also an exception in a handler
+    {
+        ~End()
+        {
+            std::erase(CSession::Get().modals, window.Get());
+            if (window) window->DestroyWindow();
+        }
+        CWndPtr window;
+    } const end{Guard()};
+    ReleaseCapture(); // the button-up goes to the dialog
+    CSession::Get().modals.push_back(this);
+    if (OnInitDialog()) FocusFirst(*this);
+    if (!end.window || !IsWindow()) return -1;
+    if (!m_dialog->ended) {
+        QEventLoop loop;
+        m_dialog->loop = &loop;
+        GetImpl()->endModal = [&loop] { loop.quit(); }; // destroyed with its owner
+        CenterWindow();
+        GetImpl()->widget->show();
+        GetImpl()->widget->activateWindow();
+        if (TestHooks().modalShown)
+            QMetaObject::invokeMethod(
+                qApp,
+                [window = Guard()] {
+                    if (window && window->IsWindow()) TestHooks().modalShown(static_cast<CDialog&>(*window));
+                },
+                Qt::QueuedConnection);
+        loop.exec(QEventLoop::DialogExec);
+        if (!end.window) return -1;
+        m_dialog->loop = nullptr;
+        GetImpl()->endModal = nullptr;
+    }
+    return m_dialog->result;
+}
+
+void CDialog::EndDialog(int code)
+{
+    m_dialog->result = code;
+    m_dialog->ended = true;
+    if (QWidget* const widget = GetImpl()->widget) {
+        const bool wasActive = widget->isActiveWindow();
+        widget->hide();
+        if (wasActive && widget->parentWidget()) widget->parentWidget()->window()->activateWindow();
+    }
+    if (m_dialog->loop) m_dialog->loop->quit();
+}
+
+bool CDialog::Create()
+{
+    if (!Build(false)) return false;
+    const CWndPtr alive = Guard();
+    const bool focus = OnInitDialog();
+    if (!alive || !IsWindow()) return false;
+    if (focus) FocusFirst(*this);
+    if (!m_dialog->page) CenterWindow();
+    if (GetImpl()->style & WS_VISIBLE) ShowWindow();
+    return true;
+}
+
+const CMessageMap& CDialog::Messages() const
+{
+    static const CMessageMap map{&CWnd::Messages(),
+                                 {On::Command(IDOK, &CDialog::OnOK), On::Command(IDCANCEL, &CDialog::OnCancel)}};
+    return map;
+}
+
+LRESULT CDialog::DefWindowProc(UINT message, WPARAM w, LPARAM l)
+{
+    if (message == WM_CLOSE) return SendMessage(WM_COMMAND, IDCANCEL);
+    return CWnd::DefWindowProc(message, w, l);
+}
+
+bool CDialog::OnInitDialog()
+{
+    UpdateData(false);
+    return true;
+}
+
+void CDialog::OnOK()
+{
+    if (UpdateData(true)) EndDialog(IDOK);
+}
+
+void CDialog::OnCancel()
+{
+    EndDialog(IDCANCEL);
+}
+
+void CDialog::DoDataExchange(CDataExchange&) {}
+
+bool CDialog::UpdateData(bool saveAndValidate)
+{
+    CDataExchange exchange(*this, saveAndValidate);
+    try {
+        DoDataExchange(exchange);
+        return true;
+    } catch (const CUserException&) {
+        return false; // the user has been told
+    }
+}
+
+void CDialog::SetDefaultButton(UINT id)
+{
+    m_dialog->defaultButton = id;
+    for (const CWnd* const control : GetChildren())
+        if (auto* const button = control->GetImpl()->As<QPushButton>())
+            button->setDefault(control->GetDlgCtrlID() == id);
+}
+
+UINT CDialog::GetDefaultButton() const
+{
+    return m_dialog->defaultButton;
+}
+
+// ---- data exchange -------------------------------------------------------------------------------------------------
+
+void CDataExchange::Fail(UINT id, const CString& message)
+{
+    CWnd* const control = m_dialog.GetDlgItem(id);
+    if (!message.IsEmpty()) MessageBox(&m_dialog, message, {}, MB_ICONEXCLAMATION);
+    if (control) {
+        control->SetFocus();
+        if (auto* const edit = dynamic_cast<CEdit*>(control)) edit->SetSel(0, -1);
+    }
+    throw CUserException();
+}
+
+void CDataExchange::Text(UINT id, CString& text, int most)
+{
+    CWnd& control = m_dialog.Item(id);
+    if (!m_bSaveAndValidate) {
+        if (auto* const edit = dynamic_cast<CEdit*>(&control); edit && most) edit->SetLimitText(most);
+        if (auto* const combo = dynamic_cast<CComboBox*>(&control); combo && most) combo->LimitText(most);
+        return control.SetWindowText(text);
+    }
+    const CString entered = control.GetWindowText();
+    if (most && entered.GetLength() > most)
+        Fail(id, CString::Formatted(ModuleText(IDS_TEXT_AT_MOST, "Please enter at most %d characters."), most));
+    text = entered;
+}
+
+// With the user's decimal sign, and with a point.
+static std::optional<double> ReadNumber(CString text)
+{
+    const char sign = FromQt(QLocale::system().decimalPoint()).GetAt(0);
+    text.Trim();
+    if (sign != '.') text.Replace(sign, '.');
+    char* end = nullptr;
+    const double number = std::strtod(text.c_str(), &end);
+    const bool plain = text.FindOneOf("xXnNpP") < 0; // neither hexadecimal nor "nan" and "inf"
+    if (text.IsEmpty() || *end || !plain || !std::isfinite(number)) return std::nullopt;
+    return number;
+}
+
+static CString WriteNumber(double number)
+{
+    CString text = CString::Formatted("%.15g", number);
+    text.Replace('.', FromQt(QLocale::system().decimalPoint()).GetAt(0));
+    return text;
+}
+
+void CDataExchange::Number(UINT id, int& number)
+{
+    if (!m_bSaveAndValidate) return m_dialog.Item(id).SetWindowText(CString::Formatted("%d", number));
+    const auto entered = ReadNumber(m_dialog.Item(id).GetWindowText());
+    if (!entered || *entered != std::trunc(*entered) || std::fabs(*entered) > INT32_MAX)
+        Fail(id, ModuleText(IDS_WHOLE_NUMBER_WANTED, "Please enter a whole number."));
+    number = static_cast<int>(*entered);
+}
+
+void CDataExchange::Number(UINT id, int& number, int minimum, int maximum)
+{
+    int entered = number;
+    Number(id, entered);
+    if (m_bSaveAndValidate && (entered < minimum || entered > maximum))
+        Fail(id, CString::Formatted(ModuleText(IDS_WHOLE_NUMBER_BETWEEN, "Please enter a whole number from %d to %d."),
+                                    minimum, maximum));
+    number = entered;
+}
+
+void CDataExchange::Number(UINT id, double& number)
+{
+    if (!m_bSaveAndValidate) return m_dialog.Item(id).SetWindowText(WriteNumber(number));
+    const auto entered = ReadNumber(m_dialog.Item(id).GetWindowText());
+    if (!entered) Fail(id, ModuleText(IDS_NUMBER_WANTED, "Please enter a number."));
+    number = *entered;
+}
+
+void CDataExchange::Number(UINT id, double& number, double minimum, double maximum)
+{
+    double entered = number;
+    Number(id, entered);
+    if (m_bSaveAndValidate && (entered < minimum || entered > maximum))
+        Fail(id, CString::Formatted(ModuleText(IDS_NUMBER_BETWEEN, "Please enter a number from %g to %g."), minimum,
+                                    maximum));
+    number = entered;
+}
+
+void CDataExchange::Check(UINT id, int& check)
+{
+    auto& button = m_dialog.Item<CButton>(id);
+    if (m_bSaveAndValidate)
+        check = button.GetCheck();
+    else
+        button.SetCheck(check);
+}
+
+void CDataExchange::Check(UINT id, bool& check)
+{
+    int state = check;
+    Check(id, state);
+    check = state == 1;
+}
+
+void CDataExchange::Radio(UINT id, int& index)
+{
+    const auto* const first = m_dialog.Item<CButton>(id).GetImpl()->As<QRadioButton>();
+    if (!first || !first->group()) return;
+    int place = 0, chosen = -1;
+    for (QAbstractButton* const button : first->group()->buttons()) {
+        if (button->isChecked()) chosen = place;
+        if (!m_bSaveAndValidate)
+            if (CWnd* const control = FindWindow(button)) static_cast<CButton*>(control)->SetCheck(place == index);
+        ++place;
+    }
+    if (m_bSaveAndValidate) index = chosen;
+}
+
+void CDataExchange::Selection(UINT id, int& index)
+{
+    CWnd& control = m_dialog.Item(id);
+    const auto exchange = [&](auto& list) {
+        if (m_bSaveAndValidate)
+            index = list.GetCurSel();
+        else
+            list.SetCurSel(index);
+    };
+    if (auto* const list = dynamic_cast<CListBox*>(&control))
+        exchange(*list);
+    else
+        exchange(m_dialog.Item<CComboBox>(id));
+}
+
+void CDataExchange::Chosen(UINT id, CString& text)
+{
+    CWnd& control = m_dialog.Item(id);
+    if (auto* const list = dynamic_cast<CListBox*>(&control)) {
+        if (m_bSaveAndValidate)
+            text = list->GetText(list->GetCurSel());
+        else
+            list->SetCurSel(list->FindStringExact(text));
+        return;
+    }
+    auto& combo = m_dialog.Item<CComboBox>(id);
+    if (m_bSaveAndValidate)
+        text = combo.GetWindowText();
+    else if (const int found = combo.FindStringExact(text); found != CB_ERR)
+        combo.SetCurSel(found);
+    else
+        combo.SetWindowText(text);
+}
+
+// ---- message boxes -------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr UINT TextId = 0xFFFF, IconId = 0xFFFE;
+
+// A dialog like any other, so that a test answers it by the number of a button.
+class CBox : public CDialog
+{
+public:
+    CBox(const Resource::Dialog& box, CWnd* owner, UINT icon, UINT cancel)
+        : CDialog(box, owner), m_icon(icon), m_cancel(cancel)
+    {
+    }
+
+protected:
+    bool OnInitDialog() override
+    {
+        if (m_icon) {
+            const QStyle::StandardPixmap kind = m_icon == MB_ICONHAND          ? QStyle::SP_MessageBoxCritical
+                                                : m_icon == MB_ICONQUESTION    ? QStyle::SP_MessageBoxQuestion
+                                                : m_icon == MB_ICONEXCLAMATION ? QStyle::SP_MessageBoxWarning
+                                                                               : QStyle::SP_MessageBoxInformation;
+            if (auto* const picture = Item(IconId).GetImpl()->As<QLabel>())
+                picture->setPixmap(picture->style()->standardIcon(kind).pixmap(32, 32));
+        }
+        MessageBeep(m_icon);
+        Item(GetDefaultButton()).SetFocus();
+        return false;
+    }
+    bool RouteCommand(UINT id, bool run, CCmdUI*) override
+    {
+        if (run) EndDialog(static_cast<int>(id == IDCANCEL ? m_cancel : id));
+        return id != ID_HELP;
+    }
+
+private:
+    UINT m_icon, m_cancel;
+};
+
+struct CBoxButton
+{
+    UINT id;
+    UINT text;
+    const char* english;
+};
+
+std::vector<CBoxButton> ButtonsOf(UINT flags)
+{
+    static constexpr CBoxButton Ok{IDOK, IDS_BUTTON_OK, "OK"}, Cancel{IDCANCEL, IDS_BUTTON_CANCEL, "Cancel"},
+        Yes{IDYES, IDS_BUTTON_YES, "&Yes"}, No{IDNO, IDS_BUTTON_NO, "&No"}, Retry{IDRETRY, IDS_BUTTON_RETRY, "&Retry"};
+    switch (flags & 0xF) {
+    case MB_OKCANCEL:
+        return {Ok, Cancel};
+    case MB_YESNOCANCEL:
+        return {Yes, No, Cancel};
+    case MB_YESNO:
+        return {Yes, No};
+    case MB_RETRYCANCEL:
+        return {Retry, Cancel};
+    default:
+        return {Ok};
+    }
+}
+
+} // namespace
+
+int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT flags)
+{
+    StartToolkit();
+    // Everything is laid out in pixels and given to the dialog in its units, rounded up.
+    const auto x = [](int pixels) { return (pixels * 2 + 2) / 3; };
+    const auto y = [](int pixels) { return (pixels * 8 + 12) / 13; };
+    const UINT icon = flags & 0x70;
+    const std::vector<CBoxButton> buttons = ButtonsOf(flags);
+    const int left = icon ? 60 : 14, buttonWidth = 84, gap = 8;
+    const int buttonsWidth = static_cast<int>(buttons.size()) * (buttonWidth + gap) - gap;
+
+    CBitmap none(1, 1);
+    CDC dc(none);
+    dc.SelectObject(CFont::Message());
+    CRect measured{0, 0, 400, 0};
+    dc.DrawText(text, measured, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
+    const int textWidth = measured.Width() + 12, textHeight = measured.Height() + 6;
+    const int width = std::max({left + textWidth + 14, buttonsWidth + 28, 240});
+    const int height = 16 + std::max(textHeight, icon ? 36 : 0) + 16 + 24 + 12;
+
+    Resource::Dialog box;
+    const CWinApp* const program = CWinApp::Get();
+    box.caption = caption.IsEmpty() && program ? program->GetAppName() : caption;
+    box.width = x(width);
+    box.height = y(height);
+    const auto add = [&](const char* kind, UINT id, uint32_t style, const CRect& place, const CString& words) {
+        Resource::Control control;
+        control.windowClass = kind;
+        control.id = id;
+        control.style = style | WS_VISIBLE;
+        control.x = x(place.left), control.y = y(place.top);
+        control.width = x(place.Width()), control.height = y(place.Height());
+        control.text = words;
+        box.controls.push_back(std::move(control));
+    };
+    constexpr uint32_t NoPrefix = 0x80;
+    if (icon) add("STATIC", IconId, NoPrefix, {14, 14, 14 + 34, 14 + 34}, {});
+    const int top = icon && textHeight < 36 ? 16 + (34 - textHeight) / 2 : 16;
+    add("STATIC", TextId, NoPrefix, {left, top, left + textWidth, top + textHeight}, text);
+    const size_t chosen = flags & MB_DEFBUTTON2 ? 1 : 0;
+    int at = width - 14 - buttonsWidth;
+    for (size_t i = 0; i < buttons.size(); ++i, at += buttonWidth + gap)
+        add("BUTTON", buttons[i].id, WS_TABSTOP | (i == chosen ? uint32_t{BS_DEFPUSHBUTTON} : 0),
+            {at, height - 36, at + buttonWidth, height - 12}, ModuleText(buttons[i].text, buttons[i].english));
+
+    const UINT cancel = buttons.size() == 1 ? UINT{IDOK} : (flags & 0xF) == MB_YESNO ? UINT{IDNO} : UINT{IDCANCEL};
+    return CBox(box, owner, icon, cancel).DoModal();
+}
+
+void MessageBeep(UINT)
+{
+    StartToolkit();
+    QApplication::beep();
+}
+
+// ---- property sheets -----------------------------------------------------------------------------------------------
+
+CPropertyPage::CPropertyPage(UINT templateId, UINT captionId) : CDialog(templateId), m_captionId(captionId) {}
+
+void CPropertyPage::SetModified(bool modified)
+{
+    CWnd* const button = m_sheet ? m_sheet->GetDlgItem(ID_APPLY_NOW) : nullptr;
+    if (button) button->EnableWindow(modified);
+}
+
+LRESULT CPropertyPage::QuerySiblings(WPARAM w, LPARAM l)
+{
+    LRESULT answer = 0;
+    for (int i = 0; m_sheet && !answer && i < m_sheet->GetPageCount(); ++i)
+        if (m_sheet->GetPage(i)->IsWindow()) answer = m_sheet->GetPage(i)->OnQuerySiblings(w, l);
+    return answer;
+}
+
+bool CPropertyPage::OnKillActive()
+{
+    return UpdateData(true);
+}
+
+bool CPropertyPage::OnApply()
+{
+    OnOK();
+    return true;
+}
+
+static constexpr UINT SheetTabs = 0x3020;
+
+CPropertySheet::CPropertySheet(const CString& caption, CWnd* owner, UINT firstPage)
+    : CDialog(0, owner), m_caption(caption), m_first(static_cast<int>(firstPage))
+{
+}
+
+CPropertySheet::CPropertySheet(UINT captionId, CWnd* owner, UINT firstPage)
+    : CPropertySheet(ModuleText(captionId, ""), owner, firstPage)
+{
+}
+
+void CPropertySheet::AddPage(CPropertyPage& page)
+{
+    page.m_sheet = this;
+    m_pages.push_back(&page);
+}
+
+int CPropertySheet::DoModal()
+{
+    Resource::Dialog sheet; // as large as its largest page
+    sheet.caption = m_caption;
+    int width = 180, height = 60;
+    for (const CPropertyPage* const page : m_pages) {
+        const Resource::Dialog* const source = page->m_dialog->Find();
+        if (!source) return -1;
+        width = std::max(width, source->width);
+        height = std::max(height, source->height);
+    }
+    const auto add = [&](const char* kind, UINT id, uint32_t style, int x, int y, int w, int h, const CString& text) {
+        Resource::Control control;
+        control.windowClass = kind;
+        control.id = id;
+        control.style = style | WS_VISIBLE | WS_TABSTOP;
+        control.x = x, control.y = y, control.width = w, control.height = h;
+        control.text = text;
+        sheet.controls.push_back(std::move(control));
+    };
+    sheet.width = width + 20;
+    sheet.height = height + 48;
+    add("SYSTABCONTROL32", SheetTabs, 0, 6, 6, width + 8, height + 20, {});
+    std::vector<std::tuple<UINT, uint32_t, CString>> buttons{{IDOK, BS_DEFPUSHBUTTON, ModuleText(IDS_BUTTON_OK, "OK")},
+                                                             {IDCANCEL, 0, ModuleText(IDS_BUTTON_CANCEL, "Cancel")}};
+    if (m_showApply) buttons.emplace_back(ID_APPLY_NOW, WS_DISABLED, ModuleText(IDS_BUTTON_APPLY, "&Apply"));
+    if (m_showHelp) buttons.emplace_back(ID_HELP, 0, ModuleText(IDS_BUTTON_HELP, "&Help"));
+    int x = sheet.width - 6 - static_cast<int>(buttons.size()) * 56 + 4;
+    for (const auto& [id, style, text] : buttons) {
+        add("BUTTON", id, style, x, sheet.height - 20, 52, 14, text);
+        x += 56;
+    }
+    m_active = -1;
+    m_dialog->own = std::move(sheet);
+    const int result = CDialog::DoModal();
+    for (CPropertyPage* const page : m_pages)
+        page->DestroyWindow();
+    return result;
+}
+
+const CMessageMap& CPropertySheet::Messages() const
+{
+    static const CMessageMap map{&CDialog::Messages(),
+                                 {On::Command(ID_APPLY_NOW, &CPropertySheet::OnApplyNow),
+                                  On::Notify(TCN_SELCHANGE, SheetTabs, &CPropertySheet::OnTab)}};
+    return map;
+}
+
+bool CPropertySheet::OnInitDialog()
+{
+    auto& tabs = Item<CTabCtrl>(SheetTabs);
+    for (int i = 0; i < GetPageCount(); ++i) {
+        const CPropertyPage& page = *m_pages[static_cast<size_t>(i)];
+        tabs.InsertItem(i, page.m_captionId ? ModuleText(page.m_captionId, "") : page.m_dialog->Find()->caption);
+    }
+    SetActivePage(std::clamp(m_first, 0, GetPageCount() - 1));
+    return true;
+}
+
+bool CPropertySheet::SetActivePage(int index)
+{
+    auto& tabs = Item<CTabCtrl>(SheetTabs);
+    const CWndPtr alive = Guard();
+    if (index == m_active) return true;
+    if (m_active >= 0 && !GetPage(m_active)->OnKillActive()) {
+        if (alive && IsWindow()) tabs.SetCurSel(m_active);
+        return false;
+    }
+    if (!alive || m_dialog->ended) return false;
+    CPropertyPage& page = *GetPage(index);
+    if (!page.IsWindow()) {
+        page.m_dialog->page = tabs.GetImpl()->client;
+        if (!page.Create() || m_dialog->ended) return false;
+        const CRect place = tabs.GetDisplayRect();
+        page.MoveWindow({place.left, place.top, place.right, place.bottom});
+    }
+    if (m_active >= 0) GetPage(m_active)->ShowWindow(SW_HIDE);
+    m_active = index;
+    tabs.SetCurSel(index);
+    page.ShowWindow();
+    page.BringWindowToTop();
+    FocusFirst(page);
+    return page.OnSetActive();
+}
+
+void CPropertySheet::OnTab(const CNotification& notification)
+{
+    SetActivePage(notification.item);
+}
+
+// The page in front lets go first, then every page that was ever shown takes its values over.
+bool CPropertySheet::Apply()
+{
+    const CWndPtr alive = Guard();
+    if (m_active >= 0 && !GetPage(m_active)->OnKillActive()) return false;
+    for (CPropertyPage* const page : m_pages)
+        if (page->IsWindow() && (!page->OnApply() || !alive || m_dialog->ended)) return false;
+    return true;
+}
+
+void CPropertySheet::OnApplyNow()
+{
+    if (Apply()) Item(ID_APPLY_NOW).EnableWindow(false);
+}
+
+void CPropertySheet::OnOK()
+{
+    if (Apply()) EndDialog(IDOK);
+}
+
+void CPropertySheet::OnCancel()
+{
+    for (CPropertyPage* const page : m_pages)
+        if (page->IsWindow()) page->OnCancel();
+    if (!m_dialog->ended) EndDialog(IDCANCEL);
+}

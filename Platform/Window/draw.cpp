@@ -1,0 +1,765 @@
+#include "Platform/Window/window_p.h"
+
+#include <cmath>
+
+// ---- what every target shares --------------------------------------------------------------------------------------
+
+CDC::CDC(std::unique_ptr<Impl> impl) : m_impl(std::move(impl)) {}
+CDC::CDC(CBitmap& picture) : CDC(std::make_unique<CImageContext>(picture.GetPixels())) {}
+CDC::~CDC() = default;
+
+template <class T>
+static T Exchange(T& place, const T& value)
+{
+    return std::exchange(place, value);
+}
+
+CPen CDC::SelectObject(const CPen& pen)
+{
+    return Exchange(m_impl->now.pen, pen);
+}
+CBrush CDC::SelectObject(const CBrush& brush)
+{
+    return Exchange(m_impl->now.brush, brush);
+}
+CFont CDC::SelectObject(const CFont& font)
+{
+    return Exchange(m_impl->now.font, font);
+}
+COLORREF CDC::SetTextColor(COLORREF color)
+{
+    return Exchange(m_impl->now.textColor, color);
+}
+COLORREF CDC::SetBkColor(COLORREF color)
+{
+    return Exchange(m_impl->now.backColor, color);
+}
+BackgroundMode CDC::SetBkMode(BackgroundMode mode)
+{
+    return Exchange(m_impl->now.backMode, mode);
+}
+RasterMode CDC::SetROP2(RasterMode mode)
+{
+    return Exchange(m_impl->now.rop, mode);
+}
+unsigned CDC::SetTextAlign(unsigned alignment)
+{
+    return Exchange(m_impl->now.alignment, alignment);
+}
+CPen CDC::GetPen() const
+{
+    return m_impl->now.pen;
+}
+CBrush CDC::GetBrush() const
+{
+    return m_impl->now.brush;
+}
+CFont CDC::GetFont() const
+{
+    return m_impl->now.font;
+}
+COLORREF CDC::GetTextColor() const
+{
+    return m_impl->now.textColor;
+}
+COLORREF CDC::GetBkColor() const
+{
+    return m_impl->now.backColor;
+}
+void CDC::SaveDC()
+{
+    m_impl->saved.push_back(m_impl->now);
+}
+void CDC::RestoreDC()
+{
+    if (m_impl->saved.empty()) return;
+    m_impl->now = std::move(m_impl->saved.back());
+    m_impl->saved.pop_back();
+}
+CPoint CDC::SetViewportOrg(int x, int y)
+{
+    return Exchange(m_impl->now.origin, CPoint{x, y});
+}
+
+static CRect Moved(CRect rect, CPoint by)
+{
+    rect.OffsetRect(by.x, by.y);
+    return rect;
+}
+
+bool CDC::GetClipBox(CRect& box) const
+{
+    const CPoint origin = m_impl->now.origin;
+    box = Moved(m_impl->now.clip, {-origin.x, -origin.y});
+    return !box.IsRectEmpty();
+}
+void CDC::IntersectClipRect(const CRect& rect)
+{
+    m_impl->now.clip = m_impl->now.clip & Moved(rect, m_impl->now.origin);
+}
+void CDC::ResetClip()
+{
+    m_impl->now.clip = m_impl->bounds;
+}
+bool CDC::RectVisible(const CRect& rect) const
+{
+    return !(m_impl->now.clip & Moved(rect, m_impl->now.origin)).IsRectEmpty();
+}
+int CDC::GetDotsPerInch() const
+{
+    return m_impl->DotsPerInch();
+}
+
+// ---- lines and shapes
+
+CPoint CDC::MoveTo(int x, int y)
+{
+    return Exchange(m_impl->now.position, CPoint{x, y});
+}
+
+void CDC::LineTo(int x, int y)
+{
+    const CPoint from = MoveTo(x, y), to{x, y};
+    const CPen& pen = m_impl->now.pen;
+    if (pen.style == PS_NULL) return;
+    const CPoint origin = m_impl->now.origin;
+    if (pen.width <= 1) return m_impl->ThinLine(from + origin, to + origin);
+    if (from.x == to.x || from.y == to.y) { // exact in every raster mode
+        CRect box{std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x), std::max(from.y, to.y)};
+        if (from.x == to.x)
+            box.left -= pen.width / 2, box.right = box.left + pen.width;
+        else
+            box.top -= pen.width / 2, box.bottom = box.top + pen.width;
+        return m_impl->Fill(Moved(box, origin), pen.color, m_impl->now.rop);
+    }
+    QPainterPath path(ToQt(from + origin));
+    path.lineTo(ToQt(to + origin));
+    m_impl->Path(path, false, true);
+}
+
+void CDC::Polyline(std::span<const CPoint> points)
+{
+    if (points.size() < 2) return;
+    const CPoint position = MoveTo(points[0].x, points[0].y);
+    if (m_impl->now.pen.width <= 1) {
+        for (const CPoint point : points.subspan(1))
+            LineTo(point);
+    } else {
+        QPainterPath path(ToQt(points[0] + m_impl->now.origin));
+        for (const CPoint point : points.subspan(1))
+            path.lineTo(ToQt(point + m_impl->now.origin));
+        m_impl->Path(path, false, true);
+    }
+    MoveTo(position);
+}
+
+void CDC::Polygon(std::span<const CPoint> points)
+{
+    PolyPolygon({&points, 1});
+}
+
+void CDC::PolyPolygon(std::span<const std::span<const CPoint>> polygons)
+{
+    QPainterPath path;
+    for (const auto& polygon : polygons) {
+        if (polygon.size() < 2) continue;
+        path.moveTo(ToQt(polygon[0] + m_impl->now.origin));
+        for (const CPoint point : polygon.subspan(1))
+            path.lineTo(ToQt(point + m_impl->now.origin));
+        path.closeSubpath();
+    }
+    m_impl->Path(path, true, false); // neighbours that share an edge leave no seam
+}
+
+void CDC::Rectangle(const CRect& rect)
+{
+    const CPen& pen = m_impl->now.pen;
+    const CBrush& brush = m_impl->now.brush;
+    if (rect.IsRectEmpty()) return;
+    if (pen.width > 1 || (pen.style != PS_SOLID && pen.style != PS_NULL) ||
+        (brush.hatch != HS_SOLID && brush.hatch != HS_NULL)) {
+        QPainterPath path;
+        path.addRect(QRect(rect.left + m_impl->now.origin.x, rect.top + m_impl->now.origin.y, rect.Width() - 1,
+                           rect.Height() - 1));
+        return m_impl->Path(path, true, false);
+    }
+    CRect inner = Moved(rect, m_impl->now.origin);
+    if (pen.style == PS_SOLID) {
+        const CRect outer = inner;
+        inner.DeflateRect(1, 1);
+        const RasterMode rop = m_impl->now.rop;
+        m_impl->Fill({outer.left, outer.top, outer.right, outer.top + 1}, pen.color, rop);
+        if (outer.Height() > 1) m_impl->Fill({outer.left, outer.bottom - 1, outer.right, outer.bottom}, pen.color, rop);
+        m_impl->Fill({outer.left, inner.top, outer.left + 1, inner.bottom}, pen.color, rop);
+        if (outer.Width() > 1) m_impl->Fill({outer.right - 1, inner.top, outer.right, inner.bottom}, pen.color, rop);
+    }
+    if (brush.hatch == HS_SOLID) m_impl->Fill(inner, brush.color, m_impl->now.rop);
+}
+
+static QRectF Outline(const CRect& rect, CPoint origin) // through the middle of the outermost pixels
+{
+    return QRectF(rect.left + origin.x, rect.top + origin.y, rect.Width() - 1, rect.Height() - 1);
+}
+
+void CDC::RoundRect(const CRect& rect, int cornerWidth, int cornerHeight)
+{
+    QPainterPath path;
+    path.addRoundedRect(Outline(rect, m_impl->now.origin), cornerWidth / 2.0, cornerHeight / 2.0);
+    m_impl->Path(path, true, true);
+}
+
+void CDC::Ellipse(const CRect& rect)
+{
+    QPainterPath path;
+    path.addEllipse(Outline(rect, m_impl->now.origin));
+    m_impl->Path(path, true, true);
+}
+
+// Degrees against the clock from the right.
+static double Angle(const CRect& rect, CPoint through)
+{
+    const double x = through.x - (rect.left + rect.right) / 2.0, y = (rect.top + rect.bottom) / 2.0 - through.y;
+    return std::atan2(y * rect.Width(), x * rect.Height()) * 180 / std::acos(-1.0);
+}
+
+static double Sweep(double from, double to)
+{
+    const double sweep = std::fmod(to - from + 720, 360);
+    return sweep > 0 ? sweep : 360;
+}
+
+void CDC::Pie(const CRect& rect, CPoint from, CPoint to)
+{
+    if (rect.IsRectEmpty()) return;
+    const QRectF outline = Outline(rect, m_impl->now.origin);
+    QPainterPath path(outline.center());
+    path.arcTo(outline, Angle(rect, from), Sweep(Angle(rect, from), Angle(rect, to)));
+    path.closeSubpath();
+    m_impl->Path(path, true, true);
+}
+
+void CDC::Arc(const CRect& rect, CPoint from, CPoint to)
+{
+    if (rect.IsRectEmpty()) return;
+    const QRectF outline = Outline(rect, m_impl->now.origin);
+    QPainterPath path;
+    path.arcMoveTo(outline, Angle(rect, from));
+    path.arcTo(outline, Angle(rect, from), Sweep(Angle(rect, from), Angle(rect, to)));
+    m_impl->Path(path, false, true);
+}
+
+void CDC::FillRect(const CRect& rect, const CBrush& brush)
+{
+    if (rect.IsRectEmpty() || brush.hatch == HS_NULL) return;
+    if (brush.hatch == HS_SOLID) return FillSolidRect(rect, brush.color);
+    SaveDC();
+    SelectObject(NULL_PEN);
+    SelectObject(brush);
+    SetROP2(R2_COPYPEN);
+    QPainterPath path;
+    path.addRect(ToQt(Moved(rect, m_impl->now.origin)));
+    m_impl->Path(path, true, false);
+    RestoreDC();
+}
+
+void CDC::FillSolidRect(const CRect& rect, COLORREF color)
+{
+    m_impl->Fill(Moved(rect, m_impl->now.origin), color, R2_COPYPEN);
+}
+
+void CDC::FrameRect(const CRect& rect, const CBrush& brush)
+{
+    FillSolidRect({rect.left, rect.top, rect.right, rect.top + 1}, brush.color);
+    FillSolidRect({rect.left, rect.bottom - 1, rect.right, rect.bottom}, brush.color);
+    FillSolidRect({rect.left, rect.top, rect.left + 1, rect.bottom}, brush.color);
+    FillSolidRect({rect.right - 1, rect.top, rect.right, rect.bottom}, brush.color);
+}
+
+void CDC::InvertRect(const CRect& rect)
+{
+    m_impl->Fill(Moved(rect, m_impl->now.origin), 0, R2_NOT);
+}
+
+void CDC::DrawFocusRect(const CRect& rect)
+{
+    const auto dot = [&](int x, int y) {
+        if ((x + y) % 2 == 0) InvertRect({x, y, x + 1, y + 1});
+    };
+    for (int x = rect.left; x < rect.right; ++x) {
+        dot(x, rect.top);
+        if (rect.Height() > 1) dot(x, rect.bottom - 1);
+    }
+    for (int y = rect.top + 1; y < rect.bottom - 1; ++y) {
+        dot(rect.left, y);
+        if (rect.Width() > 1) dot(rect.right - 1, y);
+    }
+}
+
+void CDC::SetPixel(int x, int y, COLORREF color)
+{
+    FillSolidRect({x, y, x + 1, y + 1}, color);
+}
+
+COLORREF CDC::GetPixel(int x, int y) const
+{
+    return m_impl->Pixel(CPoint{x, y} + m_impl->now.origin);
+}
+
+// ---- pictures
+
+void CDC::PatBlt(const CRect& rect, RasterOperation operation)
+{
+    m_impl->Combine(Moved(rect, m_impl->now.origin), nullptr, {}, operation);
+}
+
+void CDC::BitBlt(const CRect& target, const CBitmap& picture, CPoint from, RasterOperation operation)
+{
+    if (!picture.IsEmpty())
+        m_impl->Combine(Moved(target, m_impl->now.origin), picture.GetPixels().get(), from, operation);
+}
+
+void CDC::StretchBlt(const CRect& target, const CBitmap& picture)
+{
+    if (!picture.IsEmpty()) m_impl->Image(Moved(target, m_impl->now.origin), *picture.GetPixels());
+}
+
+void CDC::DrawPicture(CPoint at, const CBitmap& picture)
+{
+    const CSize size = picture.GetSize();
+    StretchBlt({at.x, at.y, at.x + size.cx, at.y + size.cy}, picture);
+}
+
+// ---- text
+
+void CDC::TextOut(int x, int y, std::string_view text)
+{
+    if (text.empty()) return;
+    const Impl::State& now = m_impl->now;
+    const int width = m_impl->Measure(text);
+    const TextMetrics metrics = m_impl->Metrics();
+    int left = 0, ascent = metrics.ascent;
+    if ((now.alignment & TA_CENTER) == TA_CENTER)
+        left = -(width / 2);
+    else if (now.alignment & TA_RIGHT)
+        left = -width;
+    if ((now.alignment & TA_BASELINE) == TA_BASELINE)
+        ascent = 0;
+    else if (now.alignment & TA_BOTTOM)
+        ascent = -metrics.descent;
+
+    const CPoint at = CPoint{x, y} + now.origin;
+    if (now.font.escapement) { // the point stays where it is, the text turns around it
+        const double angle = now.font.escapement * std::acos(-1.0) / 1800;
+        const double s = std::sin(angle), c = std::cos(angle);
+        return m_impl->Text({at.x + static_cast<int>(std::lround(left * c + ascent * s)),
+                             at.y + static_cast<int>(std::lround(ascent * c - left * s))},
+                            text);
+    }
+    if (now.backMode == OPAQUE) {
+        const int top = at.y + ascent - metrics.ascent;
+        m_impl->Fill({at.x + left, top, at.x + left + width, top + metrics.height}, now.backColor, R2_COPYPEN);
+    }
+    m_impl->Text({at.x + left, at.y + ascent}, text);
+}
+
+void CDC::ExtTextOut(int x, int y, unsigned options, const CRect& rect, std::string_view text)
+{
+    if (options & ETO_OPAQUE) FillSolidRect(rect, m_impl->now.backColor);
+    const CRect clip = m_impl->now.clip;
+    const BackgroundMode mode = m_impl->now.backMode;
+    if (options & ETO_CLIPPED) IntersectClipRect(rect);
+    if (options & ETO_OPAQUE) m_impl->now.backMode = TRANSPARENT;
+    TextOut(x, y, text);
+    m_impl->now.clip = clip;
+    m_impl->now.backMode = mode;
+}
+
+CSize CDC::GetTextExtent(std::string_view text) const
+{
+    return {m_impl->Measure(text), m_impl->Metrics().height};
+}
+
+int CDC::GetFittingLength(std::string_view text, int width) const
+{
+    int low = 0, high = static_cast<int>(text.size());
+    while (low < high) {
+        const int middle = (low + high + 1) / 2;
+        if (m_impl->Measure(text.substr(0, static_cast<size_t>(middle))) <= width)
+            low = middle;
+        else
+            high = middle - 1;
+    }
+    return low;
+}
+
+TextMetrics CDC::GetTextMetrics() const
+{
+    return m_impl->Metrics();
+}
+
+static std::vector<std::string_view> Lines(const CDC& dc, std::string_view text, int width, unsigned format)
+{
+    std::vector<std::string_view> lines;
+    while (true) {
+        const size_t end = format & DT_SINGLELINE ? std::string_view::npos : text.find('\n');
+        std::string_view line = text.substr(0, end);
+        if (!line.empty() && line.back() == '\r') line.remove_suffix(1);
+        while (format & DT_WORDBREAK && dc.GetTextExtent(line).cx > width) {
+            auto fits = static_cast<size_t>(std::max(1, dc.GetFittingLength(line, width)));
+            if (fits >= line.size()) break;
+            const size_t blank = line.rfind(' ', fits);
+            if (blank != std::string_view::npos && blank > 0) fits = blank;
+            lines.push_back(line.substr(0, fits));
+            line.remove_prefix(fits);
+            while (!line.empty() && line.front() == ' ')
+                line.remove_prefix(1);
+        }
+        lines.push_back(line);
+        if (end == std::string_view::npos) return lines;
+        text.remove_prefix(end + 1);
+    }
+}
+
+int CDC::DrawText(std::string_view text, CRect& rect, unsigned format)
+{
+    std::string plain(text);
+    size_t accessKey = std::string::npos;
+    if (!(format & DT_NOPREFIX))
+        for (size_t i = 0; (i = plain.find('&', i)) != std::string::npos; ++i) {
+            plain.erase(i, 1);
+            if (i < plain.size() && plain[i] != '&') accessKey = i;
+        }
+    const TextMetrics metrics = GetTextMetrics();
+    const auto lines = Lines(*this, plain, rect.Width(), format);
+    const int height = static_cast<int>(lines.size()) * metrics.height;
+    if (format & DT_CALCRECT) {
+        int width = 0;
+        for (const std::string_view line : lines)
+            width = std::max(width, GetTextExtent(line).cx);
+        rect.right = rect.left + width;
+        rect.bottom = rect.top + height;
+        return height;
+    }
+    SaveDC();
+    SetTextAlign(TA_LEFT | TA_TOP);
+    if (!(format & DT_NOCLIP)) IntersectClipRect(rect);
+    int y = rect.top;
+    if (format & DT_SINGLELINE && format & DT_VCENTER)
+        y += (rect.Height() - height) / 2;
+    else if (format & DT_SINGLELINE && format & DT_BOTTOM)
+        y = rect.bottom - height;
+    for (const std::string_view line : lines) {
+        std::string shown(line);
+        if (format & DT_END_ELLIPSIS && GetTextExtent(shown).cx > rect.Width()) {
+            shown.resize(static_cast<size_t>(GetFittingLength(shown, rect.Width() - GetTextExtent("...").cx)));
+            shown += "...";
+        }
+        const int free = rect.Width() - GetTextExtent(shown).cx;
+        const int x = rect.left + (format & DT_CENTER ? free / 2 : format & DT_RIGHT ? free : 0);
+        TextOut(x, y, shown);
+        const auto begin = static_cast<size_t>(line.data() - plain.data());
+        if (accessKey >= begin && accessKey < begin + shown.size()) {
+            const int left = x + GetTextExtent(std::string_view(shown).substr(0, accessKey - begin)).cx;
+            const int right = left + GetTextExtent(std::string_view(shown).substr(accessKey - begin, 1)).cx;
+            FillSolidRect({left, y + metrics.ascent + 1, right, y + metrics.ascent + 2}, GetTextColor());
+        }
+        y += metrics.height;
+    }
+    RestoreDC();
+    return height;
+}
+
+// ---- pixels --------------------------------------------------------------------------------------------------------
+
+CImageContext::CImageContext(std::shared_ptr<CBitmap::Pixels> target, CWnd* onWindow)
+    : Impl(target ? CRect{0, 0, target->width, target->height} : CRect{}), pixels(std::move(target))
+{
+    StartToolkit();
+    if (!pixels) pixels = std::make_shared<CBitmap::Pixels>(0, 0, 1);
+    if (onWindow) window = onWindow->Guard();
+}
+
+void CImageContext::Fill(const CRect& rect, COLORREF color, RasterMode rop)
+{
+    const CRect box = rect & now.clip;
+    if (box.IsRectEmpty()) return;
+    Touch(box);
+    const uint32_t pen = ToArgb(color);
+    const int s = pixels->scale;
+    const size_t width = static_cast<size_t>(box.Width() * s);
+    // The raster code minus 1 is a truth table over pen and target: their bits are kept, cleared, set or turned.
+    const unsigned table = static_cast<unsigned>(rop) - 1;
+    const uint32_t where1 = (table & 2 ? ~pen : 0) | (table & 8 ? pen : 0);
+    const uint32_t where0 = (table & 1 ? ~pen : 0) | (table & 4 ? pen : 0);
+    for (int y = box.top * s; y < box.bottom * s; ++y) {
+        uint32_t* const row = pixels->Row(y) + box.left * s;
+        if (rop == R2_COPYPEN)
+            std::fill_n(row, width, pen);
+        else
+            for (size_t x = 0; x < width; ++x)
+                row[x] = (row[x] & where1) | (~row[x] & where0) | 0xff000000;
+    }
+}
+
+void CImageContext::ThinLine(CPoint from, CPoint to)
+{
+    const CPen& pen = now.pen;
+    const auto fill = [&](CRect box) { Fill(box, pen.color, now.rop); };
+    if (pen.style == PS_SOLID) {
+        if (from.y == to.y)
+            return fill(from.x < to.x ? CRect{from.x, from.y, to.x, from.y + 1}
+                                      : CRect{to.x + 1, from.y, from.x + 1, from.y + 1});
+        if (from.x == to.x)
+            return fill(from.y < to.y ? CRect{from.x, from.y, from.x + 1, to.y}
+                                      : CRect{from.x, to.y + 1, from.x + 1, from.y + 1});
+        if (now.rop == R2_COPYPEN) {
+            QPainterPath path(ToQt(from));
+            path.lineTo(ToQt(to));
+            return Path(path, false, true);
+        }
+    }
+    static constexpr int Dash[] = {18, 6}, Dot[] = {3, 3}, DashDot[] = {9, 6, 3, 6}, DashDotDot[] = {9, 3, 3, 3, 3, 3};
+    std::span<const int> pattern;
+    if (pen.style == PS_DASH) pattern = Dash;
+    if (pen.style == PS_DOT) pattern = Dot;
+    if (pen.style == PS_DASHDOT) pattern = DashDot;
+    if (pen.style == PS_DASHDOTDOT) pattern = DashDotDot;
+    size_t part = 0;
+    int left = pattern.empty() ? 0 : pattern[0];
+    const int dx = std::abs(to.x - from.x), dy = -std::abs(to.y - from.y);
+    const int stepX = from.x < to.x ? 1 : -1, stepY = from.y < to.y ? 1 : -1;
+    int error = dx + dy;
+    while (from != to) {
+        const CRect dot{from.x, from.y, from.x + 1, from.y + 1};
+        if (part % 2 == 0)
+            fill(dot);
+        else if (now.backMode == OPAQUE)
+            Fill(dot, now.backColor, now.rop);
+        if (!pattern.empty() && --left == 0) {
+            part = (part + 1) % pattern.size();
+            left = pattern[part];
+        }
+        const int twice = 2 * error;
+        if (twice >= dy) error += dy, from.x += stepX;
+        if (twice <= dx) error += dx, from.y += stepY;
+    }
+}
+
+void CImageContext::Prepare(QPainter& painter) const
+{
+    const int s = pixels->scale;
+    const CRect clip{now.clip.left * s, now.clip.top * s, now.clip.right * s, now.clip.bottom * s};
+    painter.setClipRect(ToQt(clip));
+    painter.scale(s, s);
+}
+
+static Qt::BrushStyle Pattern(HatchStyle hatch)
+{
+    switch (hatch) {
+    case HS_HORIZONTAL:
+        return Qt::HorPattern;
+    case HS_VERTICAL:
+        return Qt::VerPattern;
+    case HS_FDIAGONAL:
+        return Qt::FDiagPattern;
+    case HS_BDIAGONAL:
+        return Qt::BDiagPattern;
+    case HS_CROSS:
+        return Qt::CrossPattern;
+    case HS_DIAGCROSS:
+        return Qt::DiagCrossPattern;
+    case HS_SOLID:
+        return Qt::SolidPattern;
+    case HS_NULL:
+        break;
+    }
+    return Qt::NoBrush;
+}
+
+static QColor Color(COLORREF color)
+{
+    return QColor::fromRgb(ToArgb(color));
+}
+
+QPen ToQt(const CPen& pen)
+{
+    static constexpr Qt::PenStyle Styles[] = {Qt::SolidLine,   Qt::DashLine,       Qt::DotLine,
+                                              Qt::DashDotLine, Qt::DashDotDotLine, Qt::NoPen};
+    return QPen(Color(pen.color), std::max(1, pen.width), Styles[pen.style], Qt::FlatCap, Qt::MiterJoin);
+}
+
+// Fills and outlines a shape as the selected pen and brush want it, for any painter.
+static void DrawShape(QPainter& painter, const QPainterPath& path, const CDC::Impl::State& state, bool filled,
+                      bool smooth)
+{
+    if (filled && state.brush.hatch != HS_NULL) {
+        painter.setRenderHint(QPainter::Antialiasing, smooth);
+        if (state.brush.hatch != HS_SOLID && state.backMode == OPAQUE) painter.fillPath(path, Color(state.backColor));
+        painter.fillPath(path, QBrush(Color(state.brush.color), Pattern(state.brush.hatch)));
+    }
+    if (state.pen.style == PS_NULL) return;
+    painter.setRenderHint(QPainter::Antialiasing, true);
+    painter.translate(0.5, 0.5); // a line runs through the middle of its pixels
+    painter.strokePath(path, ToQt(state.pen));
+}
+
+void CImageContext::Path(const QPainterPath& path, bool filled, bool smooth)
+{
+    const double margin = now.pen.style == PS_NULL ? 1 : now.pen.width * 2 + 1; // pointed corners stick out
+    const CRect box = FromQt(path.boundingRect().adjusted(-margin, -margin, margin, margin).toAlignedRect()) & now.clip;
+    if (box.IsRectEmpty()) return;
+    Touch(box);
+    if (now.rop == R2_COPYPEN) {
+        QImage image = pixels->Header();
+        QPainter painter(&image);
+        Prepare(painter);
+        return DrawShape(painter, path, now, filled, smooth);
+    }
+    // Other raster modes: the shape is drawn aside, without soft edges, and its pixels meet the target one by one.
+    CBitmap::Pixels aside(box.Width(), box.Height(), pixels->scale, 0);
+    {
+        QImage image = aside.Header(true);
+        QPainter painter(&image);
+        painter.scale(aside.scale, aside.scale);
+        painter.translate(-box.left, -box.top);
+        if (filled && now.brush.hatch != HS_NULL)
+            painter.fillPath(path, QBrush(Color(now.brush.color), Pattern(now.brush.hatch)));
+        if (now.pen.style != PS_NULL) {
+            painter.translate(0.5, 0.5);
+            painter.strokePath(path, ToQt(now.pen));
+        }
+    }
+    const unsigned table = static_cast<unsigned>(now.rop) - 1;
+    const int s = pixels->scale;
+    for (int y = 0; y < box.Height() * s; ++y) {
+        const uint32_t* const shape = aside.Row(y);
+        uint32_t* const row = pixels->Row(y + box.top * s) + box.left * s;
+        for (int x = 0; x < aside.Stride(); ++x) {
+            if (shape[x] >> 24 < 128) continue;
+            const uint32_t p = shape[x], d = row[x];
+            row[x] = (table & 1 ? ~p & ~d : 0) | (table & 2 ? ~p & d : 0) | (table & 4 ? p & ~d : 0) |
+                     (table & 8 ? p & d : 0) | 0xff000000;
+        }
+    }
+}
+
+void CImageContext::Combine(const CRect& target, const CBitmap::Pixels* source, CPoint from, uint32_t operation)
+{
+    CRect box = target & now.clip;
+    if (source) // beyond its edges a picture has nothing to give
+        box = box & CRect{target.left - from.x, target.top - from.y, target.left - from.x + source->width,
+                          target.top - from.y + source->height};
+    if (box.IsRectEmpty()) return;
+    Touch(box);
+    // Bits 16 to 23 of the operation are its truth table over brush, source and target.
+    const uint32_t p = ToArgb(now.brush.color), table = operation >> 16;
+    const auto where = [&](unsigned bits) { return (table >> (4 | bits) & 1 ? p : 0) | (table >> bits & 1 ? ~p : 0); };
+    const uint32_t both = where(3), sourceOnly = where(2), targetOnly = where(1), neither = where(0);
+    const int s = pixels->scale, own = source ? source->scale : 1;
+    for (int y = box.top * s; y < box.bottom * s; ++y) {
+        uint32_t* const row = pixels->Row(y);
+        const uint32_t* const line =
+            source ? const_cast<CBitmap::Pixels*>(source)->Row((y - (target.top - from.y) * s) * own / s) : nullptr;
+        for (int x = box.left * s; x < box.right * s; ++x) {
+            const uint32_t d = row[x], c = line ? line[(x - (target.left - from.x) * s) * own / s] : 0;
+            row[x] = (c & d & both) | (c & ~d & sourceOnly) | (~c & d & targetOnly) | (~c & ~d & neither) | 0xff000000;
+        }
+    }
+}
+
+void CImageContext::Image(const CRect& target, const CBitmap::Pixels& source)
+{
+    Touch(target & now.clip);
+    QImage image = pixels->Header();
+    QPainter painter(&image);
+    Prepare(painter);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform,
+                          target.Width() * pixels->scale != source.width * source.scale);
+    painter.drawImage(ToQt(target), const_cast<CBitmap::Pixels&>(source).Header(source.seeThrough));
+}
+
+CFontTable& CImageContext::Font() const
+{
+    if (!fontTable || !(tableFont == now.font)) {
+        tableFont = now.font;
+        fontTable = &CFontTable::For(now.font, pixels->scale);
+    }
+    return *fontTable;
+}
+
+int CImageContext::Measure(std::string_view text) const
+{
+    return Font().Width(text);
+}
+
+TextMetrics CImageContext::Metrics() const
+{
+    return Font().Metrics();
+}
+
+static void Blend(uint32_t& target, uint32_t color, uint32_t cover)
+{
+    if (cover == 255) {
+        target = color;
+        return;
+    }
+    cover += cover >> 7;
+    const uint32_t rb = (target & 0xff00ff) * (256 - cover) + (color & 0xff00ff) * cover;
+    const uint32_t g = (target & 0x00ff00) * (256 - cover) + (color & 0x00ff00) * cover;
+    target = 0xff000000 | (rb >> 8 & 0xff00ff) | (g >> 8 & 0x00ff00);
+}
+
+void CImageContext::Text(CPoint baseLine, std::string_view text)
+{
+    CFontTable& font = Font();
+    const int s = pixels->scale;
+    if (now.font.escapement) {
+        QImage image = pixels->Header();
+        QPainter painter(&image);
+        Prepare(painter);
+        painter.translate(ToQt(baseLine));
+        painter.rotate(-now.font.escapement / 10.0);
+        painter.setFont(ToQt(now.font));
+        painter.setPen(Color(now.textColor));
+        int x = 0;
+        for (const char c : text) {
+            painter.drawText(x, 0, ToQt(std::string_view(&c, 1)));
+            x += font.Width(c);
+        }
+        Touch(now.clip);
+        return;
+    }
+
+    const TextMetrics& metrics = font.Metrics();
+    const int width = font.Width(text), slack = metrics.height / 2; // slanted letters lean out
+    const CRect box = CRect{baseLine.x - slack, baseLine.y - metrics.ascent - 2, baseLine.x + width + slack,
+                            baseLine.y + metrics.descent + 2} &
+                      now.clip;
+    if (box.IsRectEmpty()) return;
+    Touch(box);
+    const uint32_t color = ToArgb(now.textColor);
+    const int clipLeft = box.left * s, clipRight = box.right * s, clipTop = box.top * s, clipBottom = box.bottom * s;
+    int x = baseLine.x * s;
+    for (const char c : text) {
+        const CFontTable::Glyph& glyph = font.Get(c);
+        const int left = x + glyph.left, top = baseLine.y * s + glyph.top;
+        const int first = std::max(left, clipLeft), last = std::min(left + glyph.width, clipRight);
+        if (first < last)
+            for (int y = std::max(top, clipTop); y < std::min(top + glyph.height, clipBottom); ++y) {
+                const uint8_t* const mask = font.Mask(glyph) + (y - top) * glyph.width - left;
+                uint32_t* const row = pixels->Row(y);
+                for (int i = first; i < last; ++i)
+                    if (mask[i]) Blend(row[i], color, mask[i]);
+            }
+        x += font.Width(c) * s;
+    }
+    const int thick = std::max(1, metrics.height / 16);
+    const auto line = [&](int y) { Fill({baseLine.x, y, baseLine.x + width, y + thick}, now.textColor, R2_COPYPEN); };
+    if (now.font.underline) line(baseLine.y + 1 + metrics.descent / 4);
+    if (now.font.strikeOut) line(baseLine.y - metrics.ascent / 3);
+}
+
+COLORREF CImageContext::Pixel(CPoint point) const
+{
+    return bounds.PtInRect(point) ? FromArgb(pixels->Row(point.y * pixels->scale)[point.x * pixels->scale]) : CLR_NONE;
+}

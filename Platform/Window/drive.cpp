@@ -1,0 +1,332 @@
+#include "Platform/Window/drive.h"
+#include "Platform/Window/window_p.h"
+
+#include <deque>
+
+// The road that real keys take past the shortcuts; the toolkit's own test library uses it too.
+extern Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong time, int key,
+                                                      Qt::KeyboardModifiers modifiers, const QString& text, bool repeat,
+                                                      ushort count);
+
+namespace Drive {
+
+namespace {
+
+std::function<void(const std::string&)> fail;
+std::deque<std::function<void(CDialog&)>> answers;
+std::deque<UINT> choices;
+CString lastMessage;
+
+std::string Title(CWnd& window)
+{
+    return "\"" + window.GetWindowText().ToUtf8() + "\"";
+}
+
+void ModalShown(CDialog& dialog)
+{
+    if (const CWnd* const text = dialog.GetDlgItem(0xFFFF)) lastMessage = text->GetWindowText();
+    const CWndPtr alive = dialog.Guard();
+    const auto isOpen = [&] { return alive && alive->IsWindow() && alive->IsWindowVisible(); };
+    Settle(); // it becomes the active window only now
+    if (!answers.empty()) {
+        const auto answer = std::move(answers.front());
+        answers.pop_front();
+        EnterGuarded([&] { answer(dialog); });
+        if (!isOpen()) return;
+        fail("The dialog " + Title(dialog) + " is still open after its answer");
+    } else {
+        Picture(dialog, "unexpected_dialog.png");
+        fail("Nobody expected the dialog " + Title(dialog) + " " + lastMessage.ToUtf8() + " (unexpected_dialog.png)");
+    }
+    if (isOpen()) Enter(&dialog, WM_COMMAND, IDCANCEL);
+    if (isOpen()) dialog.EndDialog(IDCANCEL);
+}
+
+UINT PopupShown(const CMenu& menu, CWnd& owner)
+{
+    if (choices.empty()) return fail("Nobody expected a popup menu"), 0;
+    const UINT command = choices.front();
+    choices.pop_front();
+    const CMenu::Item* const item = menu.FindItem(command);
+    if (command && !item) return fail("The popup menu lacks " + std::to_string(command)), 0;
+    const bool shown = !command || dynamic_cast<CDialog*>(&owner) || QueryCommand(owner, command).m_enabled;
+    if (!shown || (item && item->grayed))
+        return fail("The popup menu shows " + std::to_string(command) + " disabled"), 0;
+    return command;
+}
+
+// Where a point of a window really arrives: controls have parts of their own.
+QWidget* Receiver(const CWnd& window, QPoint& point)
+{
+    QWidget* widget = window.GetImpl()->client;
+    if (!widget) return nullptr;
+    if (!window.GetImpl()->isPane) {
+        if (QWidget* const part = widget->childAt(point)) {
+            point = part->mapFrom(widget, point);
+            widget = part;
+        }
+    }
+    return widget;
+}
+
+void SendMouse(CWnd& window, QEvent::Type type, CPoint at, Qt::MouseButton button, Qt::MouseButtons held, UINT keys)
+{
+    QPoint point = ToQt(at);
+    QWidget* const widget = Receiver(window, point);
+    if (!widget) return fail("No window to click in");
+    Qt::KeyboardModifiers modifiers;
+    modifiers.setFlag(Qt::ShiftModifier, keys & MK_SHIFT);
+    modifiers.setFlag(Qt::ControlModifier, keys & MK_CONTROL);
+    const QPoint global = widget->mapToGlobal(point);
+    CSession::Get().cursor = FromQt(global);
+    QMouseEvent event(type, point, global, button, held, modifiers);
+    QCoreApplication::sendEvent(widget, &event);
+}
+
+Qt::MouseButton Button(UINT keys)
+{
+    return keys & MK_RBUTTON ? Qt::RightButton : Qt::LeftButton;
+}
+
+void SendKey(CWnd& window, int key, Qt::KeyboardModifiers modifiers, const QString& text)
+{
+    QWidget* widget = window.GetImpl()->widget;
+    if (!widget) return fail("No window to type in");
+    if (widget->focusWidget() && !window.GetImpl()->isPane) widget = widget->focusWidget();
+    if (widget->focusProxy()) widget = widget->focusProxy();
+    const QPointer<QWidget> alive(widget);
+    if (qt_sendShortcutOverrideEvent(widget, 0, key, modifiers, text, false, 1) || !alive) return;
+    QKeyEvent press(QEvent::KeyPress, key, modifiers, text);
+    QCoreApplication::sendEvent(widget, &press);
+    if (!alive) return;
+    QKeyEvent release(QEvent::KeyRelease, key, modifiers, text);
+    QCoreApplication::sendEvent(widget, &release);
+}
+
+QString TextOf(int key, Qt::KeyboardModifiers modifiers)
+{
+    if (modifiers & (Qt::ControlModifier | Qt::AltModifier)) return {};
+    if (key == Qt::Key_Return) return QStringLiteral("\r");
+    if (key == Qt::Key_Tab) return QStringLiteral("\t");
+    if (key == Qt::Key_Backspace) return QStringLiteral("\b");
+    if (key == Qt::Key_Escape) return QStringLiteral("\x1b");
+    if (key >= 0x100) return {};
+    const QString letter{QChar(static_cast<char16_t>(key))};
+    return modifiers & Qt::ShiftModifier ? letter : letter.toLower();
+}
+
+} // namespace
+
+bool Prepare(std::function<void(const std::string&)> report)
+{
+    fail = std::move(report);
+    if (qEnvironmentVariableIsEmpty("TABVUE_TEST_SCREEN")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    TestHooks() = {ModalShown, PopupShown};
+    return true;
+}
+
+// ---- commands
+
+CCmdUI Shown(CFrameWnd& frame, UINT command)
+{
+    return QueryCommand(frame, command);
+}
+
+void Choose(CFrameWnd& frame, UINT command)
+{
+    if (!Shown(frame, command).m_enabled) return fail("Command " + std::to_string(command) + " is disabled");
+    Enter(&frame, WM_COMMAND, command);
+    Settle();
+}
+
+// ---- mouse and keys
+
+void Move(CWnd& window, CPoint point, UINT keys)
+{
+    Qt::MouseButtons held;
+    held.setFlag(Qt::LeftButton, keys & MK_LBUTTON);
+    held.setFlag(Qt::RightButton, keys & MK_RBUTTON);
+    SendMouse(window, QEvent::MouseMove, point, Qt::NoButton, held, keys);
+}
+
+void Click(CWnd& window, CPoint point, UINT keys)
+{
+    const CWndPtr alive = window.Guard();
+    SendMouse(window, QEvent::MouseButtonPress, point, Button(keys), Button(keys), keys);
+    if (alive && alive->IsWindow()) SendMouse(window, QEvent::MouseButtonRelease, point, Button(keys), {}, keys);
+    Settle();
+}
+
+void DoubleClick(CWnd& window, CPoint point)
+{
+    const CWndPtr alive = window.Guard();
+    Click(window, point);
+    if (!alive || !alive->IsWindow()) return;
+    SendMouse(window, QEvent::MouseButtonDblClick, point, Qt::LeftButton, Qt::LeftButton, 0);
+    if (alive && alive->IsWindow()) SendMouse(window, QEvent::MouseButtonRelease, point, Qt::LeftButton, {}, 0);
+    Settle();
+}
+
+void Drag(CWnd& window, CPoint from, CPoint to, UINT keys)
+{
+    const CWndPtr alive = window.Guard();
+    SendMouse(window, QEvent::MouseButtonPress, from, Button(keys), Button(keys), keys);
+    constexpr int Steps = 4;
+    for (int i = 1; i <= Steps && alive && alive->IsWindow(); ++i)
+        SendMouse(window, QEvent::MouseMove,
+                  {from.x + (to.x - from.x) * i / Steps, from.y + (to.y - from.y) * i / Steps}, Qt::NoButton,
+                  Button(keys), keys);
+    if (alive && alive->IsWindow()) SendMouse(window, QEvent::MouseButtonRelease, to, Button(keys), {}, keys);
+    Settle();
+}
+
+void Wheel(CWnd& window, CPoint at, int delta)
+{
+    QPoint point = ToQt(at);
+    QWidget* const widget = Receiver(window, point);
+    if (!widget) return fail("No window to turn the wheel in");
+    QWheelEvent event(point, widget->mapToGlobal(point), {}, {0, delta}, Qt::NoButton, Qt::NoModifier,
+                      Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(widget, &event);
+    Settle();
+}
+
+void Press(CWnd& window, std::string_view keys)
+{
+    const CWndPtr alive = window.Guard();
+    for (const QString& name : ToQt(keys).split(u' ', Qt::SkipEmptyParts)) {
+        const QKeySequence sequence = QKeySequence::fromString(name, QKeySequence::PortableText);
+        if (sequence.count() != 1 || sequence[0].key() == Qt::Key_unknown) return fail("No key " + name.toStdString());
+        const QKeyCombination key = sequence[0];
+        if (!alive || !alive->IsWindow()) return;
+        const bool back = key.key() == Qt::Key_Tab && key.keyboardModifiers() & Qt::ShiftModifier;
+        SendKey(window, back ? Qt::Key_Backtab : key.key(), key.keyboardModifiers(),
+                TextOf(key.key(), key.keyboardModifiers()));
+        Settle();
+    }
+}
+
+void Type(CWnd& window, std::string_view text)
+{
+    const CWndPtr alive = window.Guard();
+    for (const QChar letter : ToQt(text)) {
+        if (!alive || !alive->IsWindow()) return;
+        const int key = letter.isLetterOrNumber() && letter.unicode() < 0x80 ? letter.toUpper().unicode() : 0;
+        SendKey(window, key, letter.isUpper() ? Qt::ShiftModifier : Qt::NoModifier, QString(letter));
+    }
+    Settle();
+}
+
+// ---- dialogs
+
+void ClickItem(CWnd& dialog, UINT id)
+{
+    CWnd* const control = dialog.GetDlgItem(id);
+    if (!control) return fail("The dialog " + Title(dialog) + " has no control " + std::to_string(id));
+    if (!control->GetImpl()->widget->isEnabled()) return fail("Control " + std::to_string(id) + " is disabled");
+    if (auto* const button = dynamic_cast<CButton*>(control))
+        button->Click();
+    else {
+        const CRect rect = control->GetClientRect();
+        Click(*control, rect.CenterPoint());
+    }
+}
+
+void ChooseItem(CWnd& dialog, UINT id, std::string_view text)
+{
+    CWnd* const control = dialog.GetDlgItem(id);
+    if (auto* const list = dynamic_cast<CListBox*>(control)) {
+        const int item = list->FindStringExact(text);
+        if (item >= 0) return list->GetImpl()->As<QListWidget>()->setCurrentRow(item);
+    } else if (auto* const view = dynamic_cast<CListCtrl*>(control)) {
+        for (int row = 0; row < view->GetItemCount(); ++row)
+            if (view->GetItemText(row, 0) == text)
+                return view->GetImpl()->As<QTreeWidget>()->setCurrentItem(
+                    view->GetImpl()->As<QTreeWidget>()->topLevelItem(row));
+    } else if (auto* const combo = dynamic_cast<CComboBox*>(control)) {
+        const int item = combo->FindStringExact(text);
+        const CWndPtr alive = combo->Guard();
+        if (item >= 0) {
+            NotifyParent(*combo, CBN_DROPDOWN);
+            combo->SetCurSel(item);
+            emit combo->GetImpl()->As<QComboBox>()->activated(item);
+            if (alive) NotifyParent(*alive, CBN_CLOSEUP);
+            return;
+        }
+    }
+    fail("Control " + std::to_string(id) + " has no item " + CString(text).ToUtf8());
+}
+
+void AnswerNext(std::function<void(CDialog& dialog)> answer)
+{
+    answers.push_back(std::move(answer));
+}
+
+void AnswerNext(UINT button)
+{
+    AnswerNext([button](CDialog& dialog) { ClickItem(dialog, button); });
+}
+
+void ChooseNext(UINT command)
+{
+    choices.push_back(command);
+}
+
+CString LastMessage()
+{
+    return lastMessage;
+}
+
+void ExpectAllAnswered()
+{
+    if (!answers.empty()) fail(std::to_string(answers.size()) + " dialogs were expected and never came");
+    if (!choices.empty()) fail(std::to_string(choices.size()) + " popup menus were expected and never came");
+    answers.clear();
+    choices.clear();
+}
+
+// ---- time and pictures
+
+void Settle()
+{
+    StartToolkit();
+    for (int round = 0; round < 10; ++round) {
+        QCoreApplication::sendPostedEvents();
+        QCoreApplication::processEvents();
+        if (!RunIdle()) break;
+    }
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+bool WaitFor(const std::function<bool()>& condition, int milliseconds)
+{
+    QElapsedTimer timer;
+    timer.start();
+    while (!condition()) {
+        if (timer.elapsed() > milliseconds) return false;
+        QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 10);
+        Settle();
+    }
+    return true;
+}
+
+CBitmap Picture(CWnd& window)
+{
+    Settle();
+    return window.IsWindow() ? ToBitmap(window.GetImpl()->widget->grab().toImage()) : CBitmap();
+}
+
+bool Picture(CWnd& window, const std::string& path)
+{
+    return Picture(window).SavePng(path);
+}
+
+COLORREF Pixel(CWnd& window, CPoint point)
+{
+    if (!window.GetImpl()->isPane) return Picture(window).GetPixel(point.x, point.y);
+    EnterGuarded([&] { window.GetImpl()->Paint(); });
+    const auto image = window.GetImpl()->GetImage();
+    return CImageContext(image).Pixel(point);
+}
+
+} // namespace Drive

@@ -1,0 +1,1009 @@
+#include "Packages/Log/log.h"
+#include "Platform/Base/module.h"
+#include "Platform/Window/window_p.h"
+
+#include <cmath>
+
+namespace {
+
+class CMainWindow : public QMainWindow
+{
+public:
+    explicit CMainWindow(CFrameWnd& frame) : m_window(frame.Guard()) {}
+
+protected:
+    void closeEvent(QCloseEvent* event) override
+    {
+        event->ignore();
+        if (CJobScope::IsRunning())
+            CSession::Get().closeWanted = true; // asked again when the job is over
+        else
+            Enter(m_window.Get(), WM_CLOSE);
+    }
+    void dragEnterEvent(QDragEnterEvent* event) override
+    {
+        if (event->mimeData()->hasUrls()) event->acceptProposedAction();
+    }
+    void dropEvent(QDropEvent* event) override
+    {
+        std::vector<std::string> paths;
+        for (const QUrl& url : event->mimeData()->urls())
+            if (url.isLocalFile()) paths.push_back(QFile::encodeName(url.toLocalFile()).toStdString());
+        event->acceptProposedAction();
+        // Later: the program that they come from waits for the end of the drop.
+        QMetaObject::invokeMethod(
+            qApp, [window = m_window, paths] { Enter(window.Get(), WM_DROPFILES, 0, PointerParam(&paths)); },
+            Qt::QueuedConnection);
+    }
+
+private:
+    CWndPtr m_window;
+};
+
+class CChildWindow : public QMdiSubWindow
+{
+public:
+    explicit CChildWindow(CFrameWnd& frame) : m_window(frame.Guard())
+    {
+        for (QAction* const action : systemMenu()->actions())
+            action->setShortcut({}); // the main frame has the usual ones
+    }
+
+protected:
+    void closeEvent(QCloseEvent* event) override
+    {
+        event->ignore();
+        Enter(m_window.Get(), WM_CLOSE);
+    }
+
+private:
+    CWndPtr m_window;
+};
+
+// What a frame holds beside its menu: bars along the sides, the view or the child frames in the middle.
+class CFrameClient : public QWidget
+{
+public:
+    CFrameClient(CFrameWnd& frame, QWidget* parent) : QWidget(parent), m_window(frame.Guard()) {}
+
+protected:
+    void resizeEvent(QResizeEvent*) override
+    {
+        if (!m_window) return;
+        const QWidget* const frame = m_window->GetImpl()->widget;
+        EnterGuarded([this] { static_cast<CFrameWnd&>(*m_window).RecalcLayout(); });
+        if (m_window && frame) m_window->GetImpl()->SizeChanged(frame->isMaximized() ? SIZE_MAXIMIZED : SIZE_RESTORED);
+    }
+
+private:
+    CWndPtr m_window;
+};
+
+} // namespace
+
+struct CFrameWnd::FrameImpl
+{
+    struct Bar
+    {
+        CWndPtr window;
+        BarSide side;
+        int size;
+    };
+    std::vector<Bar> bars;
+    CMenu ownMenu, menu;
+    CWndPtr view;
+    std::vector<QShortcut*> shortcuts;
+    // Of the main frame with child frames
+    CWnd client;
+    QMdiArea* area = nullptr;
+    CWndPtr activeChild;
+};
+
+// ---- any frame -----------------------------------------------------------------------------------------------------
+
+CFrameWnd::CFrameWnd() : m_frame(std::make_unique<FrameImpl>()) {}
+
+CFrameWnd::~CFrameWnd()
+{
+    CWnd::DestroyWindow();
+}
+
+static void SetIcon(QWidget& widget, const CWnd& window)
+{
+    const auto& windowClass = window.GetImpl()->windowClass;
+    const bool named = windowClass && !windowClass->icon.empty();
+    QPixmap icon = named ? ToPixmap(CBitmap::LoadIcon(std::string_view(windowClass->icon), 32)) : QPixmap();
+    if (icon.isNull()) { // otherwise the toolkit shows its own sign
+        icon = QPixmap(16, 16);
+        icon.fill(Qt::transparent);
+    }
+    widget.setWindowIcon(icon);
+}
+
+bool CFrameWnd::LoadFrame(UINT resourceId)
+{
+    StartToolkit();
+    if (IsWindow()) return false;
+    auto* const window = new CMainWindow(*this);
+    auto* const client = new CFrameClient(*this, window);
+    window->setCentralWidget(client);
+    window->resize(1024, 720);
+    CREATESTRUCT create;
+    create.title = CWinApp::Get() ? CWinApp::Get()->GetAppName() : CString();
+    PreCreateWindow(create);
+    GetImpl()->Attach(window, client);
+    GetImpl()->windowClass = FindWindowClass(create.windowClass);
+    SetIcon(*window, *this);
+    window->setWindowTitle(ToQt(create.title));
+    PrepareClient();
+    m_frame->ownMenu = m_frame->menu = CMenu::Load(resourceId);
+    DrawMenuBar();
+    LoadAccelerators(resourceId);
+    if (SendMessage(WM_CREATE, 0, PointerParam(&create)) != -1 && IsWindow()) {
+        RecalcLayout();
+        return true;
+    }
+    DestroyWindow();
+    return false;
+}
+
+CView* CFrameWnd::GetActiveView() const
+{
+    return static_cast<CView*>(m_frame->view.Get());
+}
+
+void CFrameWnd::SetActiveView(CView* view)
+{
+    CView* const before = GetActiveView();
+    if (before == view) return;
+    m_frame->view = view ? view->Guard() : CWndPtr();
+    if (before) before->OnActivateView(false, view, before);
+    if (view && m_frame->view) view->OnActivateView(true, view, before);
+}
+
+CDocument* CFrameWnd::GetActiveDocument() const
+{
+    const CView* const view = GetActiveView();
+    return view ? view->GetDocument() : nullptr;
+}
+
+void CFrameWnd::ActivateFrame()
+{
+    if (IsIconic())
+        ShowWindow(SW_RESTORE);
+    else if (!IsWindowVisible())
+        ShowWindow(SW_SHOW);
+    BringWindowToTop();
+}
+
+void CFrameWnd::AddBar(CWnd& bar, BarSide side, int size)
+{
+    std::erase_if(m_frame->bars,
+                  [&](const FrameImpl::Bar& known) { return !known.window || known.window.Get() == &bar; });
+    m_frame->bars.push_back({bar.Guard(), side, size});
+    RecalcLayout();
+}
+
+void CFrameWnd::RecalcLayout(bool)
+{
+    const QWidget* const client = GetImpl()->client;
+    if (!client) return;
+    CRect free = FromQt(client->rect());
+    // Those above and below go over the whole width.
+    for (const bool first : {true, false})
+        for (const FrameImpl::Bar& bar : m_frame->bars) {
+            const bool across = bar.side == BarSide::Top || bar.side == BarSide::Bottom;
+            if (across != first || !bar.window || !bar.window->IsWindow()) continue;
+            if (bar.window->GetImpl()->widget->isHidden()) continue;
+            CRect place = free;
+            switch (bar.side) {
+            case BarSide::Top:
+                free.top = place.bottom = place.top + bar.size;
+                break;
+            case BarSide::Bottom:
+                free.bottom = place.top = place.bottom - bar.size;
+                break;
+            case BarSide::Left:
+                free.left = place.right = place.left + bar.size;
+                break;
+            case BarSide::Right:
+                free.right = place.left = place.right - bar.size;
+                break;
+            }
+            bar.window->MoveWindow(place, false);
+        }
+    if (m_frame->area)
+        m_frame->area->setGeometry(ToQt(free));
+    else if (m_frame->view && m_frame->view->GetParent() == this)
+        m_frame->view->MoveWindow(free, false);
+}
+
+CStatusBar* CFrameWnd::GetMessageBar() const
+{
+    for (const FrameImpl::Bar& bar : m_frame->bars)
+        if (auto* const status = dynamic_cast<CStatusBar*>(bar.window.Get())) return status;
+    return nullptr;
+}
+
+void CFrameWnd::SetMessageText(const CString& text)
+{
+    if (CStatusBar* const bar = GetMessageBar()) bar->SetPaneText(0, text);
+}
+
+void CFrameWnd::DragAcceptFiles(bool accept)
+{
+    if (GetImpl()->widget) GetImpl()->widget->setAcceptDrops(accept);
+}
+
+void CFrameWnd::UpdateCommands()
+{
+    const CWndPtr alive = Guard();
+    for (size_t i = 0; alive && i < m_frame->bars.size(); ++i) {
+        CWnd* const bar = m_frame->bars[i].window.Get();
+        if (auto* const tools = dynamic_cast<CToolBar*>(bar))
+            tools->UpdateCommands(*this);
+        else if (auto* const status = dynamic_cast<CStatusBar*>(bar))
+            status->UpdateCommands(*this);
+    }
+}
+
+const CMessageMap& CFrameWnd::Messages() const
+{
+    static const CMessageMap map{
+        &CWnd::Messages(),
+        {On::Message(WM_CLOSE, &CFrameWnd::OnClose), On::Message(WM_DROPFILES, &CFrameWnd::OnDropFiles)}};
+    return map;
+}
+
+LRESULT CFrameWnd::DefWindowProc(UINT message, WPARAM w, LPARAM l)
+{
+    if (message == WM_SETFOCUS && m_frame->view) m_frame->view->SetFocus();
+    return CWnd::DefWindowProc(message, w, l);
+}
+
+bool CFrameWnd::RouteCommand(UINT id, bool run, CCmdUI* ui)
+{
+    if (CJobScope::IsRunning()) { // none starts before the job is over
+        if (run) MessageBeep();
+        if (ui) ui->Enable(false);
+        return true;
+    }
+    const CWndPtr alive = Guard();
+    if (CView* const view = GetActiveView(); view && view->RouteCommand(id, run, ui)) return true;
+    if (!alive) return false;
+    if (CWnd::RouteCommand(id, run, ui)) return true;
+    return alive && CWinApp::Get() && CWinApp::Get()->RouteCommand(id, run, ui);
+}
+
+void CFrameWnd::OnClose()
+{
+    DestroyWindow();
+}
+
+void CFrameWnd::OnDropFiles(const std::vector<std::string>& paths)
+{
+    for (const std::string& path : paths)
+        if (CWinApp::Get()) CWinApp::Get()->OpenDocumentFile(path);
+}
+
+// ---- menus and keys ------------------------------------------------------------------------------------------------
+
+const CMenu& CFrameWnd::GetMenu() const
+{
+    return m_frame->menu;
+}
+
+void CFrameWnd::SetMenu(const CMenu& menu)
+{
+    m_frame->ownMenu = menu;
+    UpdateFrameMenu();
+}
+
+void CFrameWnd::UpdateFrameMenu()
+{
+    CDocument* const document = GetActiveDocument();
+    const CMenu wanted = document ? document->GetDefaultMenu() : CMenu();
+    OnUpdateFrameMenu(wanted.IsEmpty() ? m_frame->ownMenu : wanted);
+}
+
+void CFrameWnd::OnUpdateFrameMenu(const CMenu& menu)
+{
+    if (menu == m_frame->menu) return;
+    m_frame->menu = menu;
+    DrawMenuBar();
+}
+
+static void AddWindowList(QMenu& popup, const CMDIFrameWnd& frame)
+{
+    const std::vector<CMDIChildWnd*> children = frame.MDIGetChildren();
+    if (children.empty()) return;
+    popup.addSeparator();
+    int number = 1;
+    for (CMDIChildWnd* const child : children) {
+        const QString title = Doubled(ToQt(child->GetWindowText()));
+        QAction* const action = popup.addAction(number < 10 ? QStringLiteral("&%1 %2").arg(number).arg(title) : title);
+        ++number;
+        action->setCheckable(true);
+        action->setChecked(child == frame.MDIGetActive());
+        QObject::connect(action, &QAction::triggered, [window = child->Guard()] {
+            if (window) EnterGuarded([&] { static_cast<CMDIChildWnd&>(*window).ActivateFrame(); });
+        });
+    }
+}
+
+void CFrameWnd::DrawMenuBar()
+{
+    auto* const window = GetImpl()->As<QMainWindow>();
+    if (!window) return;
+    QMenuBar* const bar = window->menuBar();
+    const QList<QAction*> old = bar->actions(); // one of them may be running this very command
+    for (QAction* const action : old) {
+        bar->removeAction(action);
+        if (action->menu())
+            action->menu()->deleteLater();
+        else
+            action->deleteLater();
+    }
+    const CMenu& menu = m_frame->menu;
+    bar->setVisible(!menu.IsEmpty());
+    const auto* const mdi = dynamic_cast<CMDIFrameWnd*>(this);
+    for (int i = 0; i < menu.GetItemCount(); ++i) {
+        const CMenu items = menu.GetSubMenu(i);
+        if (!menu.GetItem(i).popup) {
+            const UINT id = menu.GetItem(i).id;
+            QAction* const action = bar->addAction(ToQt(menu.GetItem(i).text));
+            QObject::connect(action, &QAction::triggered,
+                             [guard = Guard(), id] { Enter(guard.Get(), WM_COMMAND, id); });
+            continue;
+        }
+        const bool hasWindows = mdi && items == mdi->GetWindowMenuPopup(menu);
+        auto* const popup = new QMenu(ToQt(menu.GetItem(i).text), bar);
+        bar->addMenu(popup);
+        QObject::connect(popup, &QMenu::aboutToShow, [popup, items, hasWindows, guard = Guard()] {
+            Enter(guard.Get(), WM_INITMENU);
+            popup->clear();
+            if (guard) FillMenu(*popup, items, *guard);
+            if (guard && hasWindows) AddWindowList(*popup, static_cast<CMDIFrameWnd&>(*guard));
+        });
+        QObject::connect(popup, &QMenu::aboutToHide, [guard = Guard()] {
+            if (guard) static_cast<CFrameWnd&>(*guard).SetMessageText(ModuleText(57345, ""));
+        });
+    }
+}
+
+static QKeySequence ToKeys(const Resource::Accelerator& accelerator)
+{
+    UINT key = accelerator.key;
+    bool control = accelerator.control;
+    if (!accelerator.virtualKey) {
+        if (key < ' ') key += '@', control = true; // "^C"
+        key = static_cast<UINT>(Ascii::ToUpper(static_cast<char>(key)));
+    }
+    static const std::map<UINT, int> Named{
+        {VK_BACK, Qt::Key_Backspace}, {VK_TAB, Qt::Key_Tab},          {VK_RETURN, Qt::Key_Return},
+        {VK_ESCAPE, Qt::Key_Escape},  {VK_PRIOR, Qt::Key_PageUp},     {VK_NEXT, Qt::Key_PageDown},
+        {VK_END, Qt::Key_End},        {VK_HOME, Qt::Key_Home},        {VK_LEFT, Qt::Key_Left},
+        {VK_UP, Qt::Key_Up},          {VK_RIGHT, Qt::Key_Right},      {VK_DOWN, Qt::Key_Down},
+        {VK_INSERT, Qt::Key_Insert},  {VK_DELETE, Qt::Key_Delete},    {VK_ADD, Qt::Key_Plus},
+        {VK_SUBTRACT, Qt::Key_Minus}, {VK_MULTIPLY, Qt::Key_Asterisk}};
+    int code = static_cast<int>(key);
+    if (accelerator.virtualKey) {
+        if (const auto named = Named.find(key); named != Named.end())
+            code = named->second;
+        else if (key >= VK_F1 && key < VK_F1 + 24)
+            code = Qt::Key_F1 + static_cast<int>(key - VK_F1);
+    }
+    Qt::KeyboardModifiers modifiers;
+    modifiers.setFlag(Qt::ControlModifier, control);
+    modifiers.setFlag(Qt::ShiftModifier, accelerator.shift);
+    modifiers.setFlag(Qt::AltModifier, accelerator.alt);
+    return QKeyCombination(modifiers, static_cast<Qt::Key>(code));
+}
+
+void CFrameWnd::LoadAccelerators(UINT id)
+{
+    for (QShortcut* const shortcut : m_frame->shortcuts)
+        shortcut->deleteLater();
+    m_frame->shortcuts.clear();
+    const auto module = Resource::Module::Current();
+    const auto* const accelerators = module ? module->Accelerators(id) : nullptr;
+    if (!accelerators || !GetImpl()->widget) return;
+    for (const Resource::Accelerator& accelerator : *accelerators) {
+        auto* const shortcut = new QShortcut(ToKeys(accelerator), GetImpl()->widget);
+        m_frame->shortcuts.push_back(shortcut);
+        QObject::connect(shortcut, &QShortcut::activated, [guard = Guard(), command = accelerator.command] {
+            if (guard && QueryCommand(*guard, command).m_enabled) Enter(guard.Get(), WM_COMMAND, command);
+        });
+    }
+}
+
+// ---- the main frame with child frames ------------------------------------------------------------------------------
+
+CMDIFrameWnd::CMDIFrameWnd() = default;
+
+static void AddKey(QWidget* window, const QKeySequence& keys, std::function<void()> work)
+{
+    QObject::connect(new QShortcut(keys, window), &QShortcut::activated,
+                     [work = std::move(work)] { EnterGuarded(work); });
+}
+
+void CMDIFrameWnd::PrepareClient()
+{
+    auto* const area = new QMdiArea(GetImpl()->client);
+    m_frame->area = area;
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    area->setBackground(area->palette().window().color().darker(110));
+    area->setFrameShape(QFrame::NoFrame);
+    m_frame->client.GetImpl()->Attach(area, area->viewport());
+    QObject::connect(area, &QMdiArea::subWindowActivated, [guard = Guard()](QMdiSubWindow* window) {
+        auto* const child = dynamic_cast<CMDIChildWnd*>(FindWindow(window));
+        if (guard && child) EnterGuarded([&] { static_cast<CMDIFrameWnd&>(*guard).ChildActivated(child); });
+    });
+    const auto close = [this] {
+        if (CMDIChildWnd* const child = MDIGetActive()) child->SendMessage(WM_CLOSE);
+    };
+    AddKey(GetImpl()->widget, QKeySequence(Qt::CTRL | Qt::Key_F4), close);
+    AddKey(GetImpl()->widget, QKeySequence(Qt::CTRL | Qt::Key_F6), [this] { MDINext(); });
+    AddKey(GetImpl()->widget, QKeySequence(Qt::CTRL | Qt::Key_Tab), [this] { MDINext(); });
+}
+
+CWnd& CMDIFrameWnd::GetMDIClient() const
+{
+    return m_frame->client;
+}
+
+CMDIChildWnd* CMDIFrameWnd::MDIGetActive() const
+{
+    return static_cast<CMDIChildWnd*>(m_frame->activeChild.Get());
+}
+
+std::vector<CMDIChildWnd*> CMDIFrameWnd::MDIGetChildren() const
+{
+    std::vector<CMDIChildWnd*> children;
+    if (!m_frame->area) return children;
+    for (const QMdiSubWindow* const window : m_frame->area->subWindowList(QMdiArea::StackingOrder))
+        if (auto* const child = dynamic_cast<CMDIChildWnd*>(FindWindow(window))) children.push_back(child);
+    std::reverse(children.begin(), children.end());
+    return children;
+}
+
+void CMDIFrameWnd::MDIActivate(CMDIChildWnd& child)
+{
+    const CWndPtr alive = child.Guard();
+    if (auto* const window = child.GetImpl()->As<QMdiSubWindow>()) {
+        if (window->isHidden()) window->show();
+        m_frame->area->setActiveSubWindow(window);
+        window->raise();
+    }
+    if (alive) ChildActivated(&child);
+}
+
+// The toolkit tells some activations late or not at all (while the program is not in front): this is the one place that
+// decides, and it may be told twice.
+void CMDIFrameWnd::ChildActivated(CMDIChildWnd* child)
+{
+    CMDIChildWnd* const before = MDIGetActive();
+    if (before == child) return;
+    m_frame->activeChild = child ? child->Guard() : CWndPtr();
+    CView* const from = before ? before->GetActiveView() : nullptr;
+    CView* const to = child ? child->GetActiveView() : nullptr;
+    const CWndPtr alive = Guard(), next = to ? to->Guard() : CWndPtr();
+    if (from) from->OnActivateView(false, to, from);
+    if (next) next->SetFocus();
+    if (next) to->OnActivateView(true, to, from);
+    if (alive && IsWindow()) UpdateFrameMenu();
+}
+
+void CMDIFrameWnd::MDINext()
+{
+    const std::vector<CMDIChildWnd*> children = MDIGetChildren();
+    if (children.size() > 1) MDIActivate(*children.back());
+}
+
+static std::vector<QMdiSubWindow*> Shown(const CMDIFrameWnd& frame, bool minimised)
+{
+    std::vector<QMdiSubWindow*> windows;
+    for (const CMDIChildWnd* const child : frame.MDIGetChildren()) {
+        auto* const window = child->GetImpl()->As<QMdiSubWindow>();
+        if (!window->isHidden() && window->isMinimized() == minimised) windows.push_back(window);
+    }
+    return windows;
+}
+
+void CMDIFrameWnd::MDITile(bool horizontal)
+{
+    const std::vector<QMdiSubWindow*> windows = Shown(*this, false);
+    if (windows.empty()) return;
+    // As many bands as the square root allows; two or three windows lie side by side, or one above the other.
+    const int count = static_cast<int>(windows.size()), bands = static_cast<int>(std::sqrt(count));
+    const int strip = Shown(*this, true).empty() ? 0 : 32; // of the minimised ones
+    const QSize area = m_frame->area->maximumViewportSize();
+    const int width = area.width(), height = area.height() - strip;
+    size_t next = 0;
+    for (int band = 0; band < bands; ++band) {
+        const int inBand = count / bands + (band >= bands - count % bands ? 1 : 0);
+        for (int i = 0; i < inBand; ++i) {
+            QMdiSubWindow* const window = windows[next++];
+            if (window->isMaximized()) window->showNormal();
+            const auto part = [](int size, int n, int of) { return size * n / of; };
+            const int bandSize = horizontal ? width : height, size = horizontal ? height : width;
+            const int a = part(bandSize, band, bands), b = part(bandSize, band + 1, bands);
+            const int c = part(size, i, inBand), d = part(size, i + 1, inBand);
+            window->setGeometry(horizontal ? QRect(a, c, b - a, d - c) : QRect(c, a, d - c, b - a));
+        }
+    }
+}
+
+void CMDIFrameWnd::MDICascade()
+{
+    std::vector<QMdiSubWindow*> windows = Shown(*this, false);
+    std::reverse(windows.begin(), windows.end());
+    const QSize area = m_frame->area->maximumViewportSize();
+    int step = 0;
+    for (QMdiSubWindow* const window : windows) {
+        if (window->isMaximized()) window->showNormal();
+        window->setGeometry(step, step, area.width() * 3 / 4, area.height() * 3 / 4);
+        step = (step + 28) % std::max(28, area.height() / 4);
+    }
+}
+
+void CMDIFrameWnd::MDIIconArrange()
+{
+    int x = 0;
+    for (QMdiSubWindow* const window : Shown(*this, true)) {
+        window->move(x, m_frame->area->viewport()->height() - window->height());
+        x += window->width() + 4;
+    }
+}
+
+CView* CMDIFrameWnd::GetActiveView() const
+{
+    const CMDIChildWnd* const child = MDIGetActive();
+    return child ? child->GetActiveView() : nullptr;
+}
+
+CDocument* CMDIFrameWnd::GetActiveDocument() const
+{
+    const CMDIChildWnd* const child = MDIGetActive();
+    return child ? child->GetActiveDocument() : nullptr;
+}
+
+CFrameWnd* CMDIFrameWnd::GetActiveFrame()
+{
+    CMDIChildWnd* const child = MDIGetActive();
+    return child ? static_cast<CFrameWnd*>(child) : this;
+}
+
+bool CMDIFrameWnd::RouteCommand(UINT id, bool run, CCmdUI* ui)
+{
+    if (CJobScope::IsRunning()) return CFrameWnd::RouteCommand(id, run, ui);
+    const CWndPtr alive = Guard();
+    if (CMDIChildWnd* const child = MDIGetActive(); child && child->RouteCommand(id, run, ui)) return true;
+    if (!alive) return false;
+    if (CWnd::RouteCommand(id, run, ui)) return true;
+    return alive && CWinApp::Get() && CWinApp::Get()->RouteCommand(id, run, ui);
+}
+
+CMenu CMDIFrameWnd::GetWindowMenuPopup(const CMenu& menuBar) const
+{
+    return menuBar.GetSubMenu(menuBar.GetItemCount() - 2);
+}
+
+void CMDIFrameWnd::OnClose()
+{
+    const CWndPtr alive = Guard();
+    const bool isMain = CWinApp::Get() && CWinApp::Get()->GetMainWnd() == this;
+    if (isMain) {
+        if (!CWinApp::SaveAllModified() || !alive) return; // everybody is asked before anything closes
+        ShowWindow(SW_HIDE);
+        CWinApp::CloseAllDocuments();
+    }
+    if (alive) DestroyWindow();
+    if (isMain) CWinApp::Get()->Quit();
+}
+
+// ---- child frames --------------------------------------------------------------------------------------------------
+
+CMDIFrameWnd* CMDIChildWnd::GetMDIFrame() const
+{
+    return dynamic_cast<CMDIFrameWnd*>(GetTopLevelParent());
+}
+
+bool CMDIChildWnd::CreateIn(CMDIFrameWnd& parent, const CCreateContext& context)
+{
+    CREATESTRUCT create;
+    create.title = context.document->GetTitle();
+    create.parent = &parent.GetMDIClient();
+    PreCreateWindow(create);
+    auto* const window = new CChildWindow(*this);
+    auto* const client = new CFrameClient(*this, nullptr);
+    window->setWidget(client);
+    GetImpl()->Attach(window, client);
+    window->setWindowTitle(ToQt(create.title));
+    parent.m_frame->area->addSubWindow(window);
+    const QSize area = parent.m_frame->area->viewport()->size();
+    window->resize(std::max(300, area.width() * 2 / 3), std::max(200, area.height() * 2 / 3));
+    if (SendMessage(WM_CREATE, 0, PointerParam(&create)) == -1 || !IsWindow() || !OnCreateClient(context)) {
+        DestroyWindow();
+        return false;
+    }
+    if (const CView* const view = GetActiveView()) {
+        GetImpl()->windowClass = view->GetImpl()->windowClass;
+        SetIcon(*window, *this);
+    }
+    RecalcLayout();
+    return true;
+}
+
+bool CMDIChildWnd::OnCreateClient(const CCreateContext& context)
+{
+    CView& view = context.makeView();
+    view.m_document = context.document;
+    context.document->m_views.push_back(&view);
+    if (!view.Create({}, {}, WS_CHILD | WS_VISIBLE, GetClientRect(), this, 0xE900)) return false;
+    view.GetImpl()->widget->setFocusPolicy(Qt::StrongFocus);
+    m_frame->view = view.Guard();
+    return true;
+}
+
+CDocument* CMDIChildWnd::GetActiveDocument() const
+{
+    return CFrameWnd::GetActiveDocument();
+}
+
+void CMDIChildWnd::MDIRestore()
+{
+    ShowWindow(SW_RESTORE);
+}
+void CMDIChildWnd::MDIMaximize()
+{
+    ShowWindow(SW_SHOWMAXIMIZED);
+}
+
+bool CMDIChildWnd::RouteCommand(UINT id, bool run, CCmdUI* ui)
+{
+    const CWndPtr alive = Guard();
+    if (CView* const view = GetActiveView(); view && view->RouteCommand(id, run, ui)) return true;
+    return alive && CWnd::RouteCommand(id, run, ui);
+}
+
+LRESULT CMDIChildWnd::DefWindowProc(UINT message, WPARAM w, LPARAM l)
+{
+    if (message == WM_DESTROY) {
+        CMDIFrameWnd* const frame = GetMDIFrame();
+        if (frame && frame->MDIGetActive() == this) { // the next one comes to the front
+            const std::vector<CMDIChildWnd*> children = frame->MDIGetChildren();
+            const auto next = std::find_if(children.begin(), children.end(), [this](const CMDIChildWnd* child) {
+                return child != this && child->IsWindowVisible();
+            });
+            if (next == children.end())
+                frame->ChildActivated(nullptr);
+            else
+                frame->MDIActivate(**next);
+        }
+        return 0;
+    }
+    return CFrameWnd::DefWindowProc(message, w, l);
+}
+
+void CMDIChildWnd::OnClose()
+{
+    const CWndPtr alive = Guard();
+    CDocument* const document = GetActiveDocument();
+    if (document && !document->CanCloseFrame(*this)) return;
+    if (alive) DestroyWindow(); // with its last view the document closes
+}
+
+// ---- documents -----------------------------------------------------------------------------------------------------
+
+static std::vector<CDocument*>& Documents()
+{
+    static std::vector<CDocument*> documents;
+    return documents;
+}
+
+CDocument::CDocument()
+{
+    Documents().push_back(this);
+}
+
+CDocument::~CDocument()
+{
+    std::erase(Documents(), this);
+}
+
+bool CDocument::OnNewDocument()
+{
+    return true;
+}
+
+bool CDocument::OnOpenDocument(const std::string&)
+{
+    return true;
+}
+
+void CDocument::OnCloseDocument()
+{
+    m_closing = true;
+    const auto keep = weak_from_this().lock();
+    while (!m_views.empty()) {
+        CView* const view = m_views.back();
+        CFrameWnd* const frame = view->GetParentFrame();
+        if (!frame || !frame->DestroyWindow()) std::erase(m_views, view); // it is closing already
+    }
+}
+
+bool CDocument::SaveModified()
+{
+    return true;
+}
+
+bool CDocument::CanCloseFrame(CFrameWnd& frame)
+{
+    for (const CView* const view : m_views)
+        if (view->GetParentFrame() != &frame) return true;
+    return SaveModified();
+}
+
+void CDocument::SetPathName(const std::string& path, bool addToRecent)
+{
+    m_path = path;
+    if (addToRecent && CWinApp::Get()) CWinApp::Get()->AddToRecentFileList(path);
+}
+
+void CDocument::SetTitle(const CString& title)
+{
+    m_title = title;
+    std::vector<CFrameWnd*> frames;
+    for (const CView* const view : m_views) {
+        CFrameWnd* const frame = view->GetParentFrame();
+        if (frame && std::find(frames.begin(), frames.end(), frame) == frames.end()) frames.push_back(frame);
+    }
+    for (size_t i = 0; i < frames.size(); ++i)
+        frames[i]->SetWindowText(frames.size() > 1 ? title + CString::Formatted(":%d", i + 1) : title);
+}
+
+void CDocument::UpdateAllViews(CView* sender, LPARAM hint, CCmdTarget* object)
+{
+    const auto keep = weak_from_this().lock();
+    std::vector<CWndPtr> views;
+    for (const CView* const view : m_views)
+        views.push_back(view->Guard());
+    for (const CWndPtr& view : views)
+        if (view && view.Get() != sender) static_cast<CView&>(*view).OnUpdate(sender, hint, object);
+}
+
+void CDocument::RemoveView(CView& view)
+{
+    std::erase(m_views, &view);
+    if (m_views.empty() && !std::exchange(m_closing, true)) OnCloseDocument();
+}
+
+const CMessageMap& CDocument::Messages() const
+{
+    static const CMessageMap map{&CCmdTarget::Messages(), {On::Command(57602, &CDocument::OnFileClose)}};
+    return map;
+}
+
+void CDocument::OnFileClose()
+{
+    if (SaveModified()) OnCloseDocument();
+}
+
+// ---- views ---------------------------------------------------------------------------------------------------------
+
+CView::CView() = default;
+
+CView::~CView()
+{
+    CWnd::DestroyWindow();
+    if (m_document) m_document->RemoveView(*this);
+}
+
+CFrameWnd* CView::GetParentFrame() const
+{
+    CWnd* window = GetParent();
+    while (window && !dynamic_cast<CFrameWnd*>(window))
+        window = window->GetParent();
+    return static_cast<CFrameWnd*>(window);
+}
+
+const CMessageMap& CView::Messages() const
+{
+    return CWnd::Messages();
+}
+
+LRESULT CView::DefWindowProc(UINT message, WPARAM w, LPARAM l)
+{
+    if (message != WM_PAINT) return CWnd::DefWindowProc(message, w, l);
+    CDC dc(*this);
+    dc.IntersectClipRect(GetImpl()->painting);
+    OnDraw(dc);
+    return 0;
+}
+
+bool CView::RouteCommand(UINT id, bool run, CCmdUI* ui)
+{
+    const auto document = m_document; // it outlives the command that closes it
+    return CWnd::RouteCommand(id, run, ui) || (document && document->RouteCommand(id, run, ui));
+}
+
+void CView::OnInitialUpdate()
+{
+    OnUpdate(nullptr, 0, nullptr);
+}
+
+void CView::OnUpdate(CView*, LPARAM, CCmdTarget*)
+{
+    Invalidate();
+}
+
+void CView::OnActivateView(bool activate, CView* activated, CView*)
+{
+    if (activate && activated == this && GetFocus() != this) SetFocus();
+}
+
+// ---- templates -----------------------------------------------------------------------------------------------------
+
+CDocument* CMultiDocTemplate::OpenDocumentFile(const std::string& path)
+{
+    const std::shared_ptr<CDocument> document = m_makeDocument();
+    {
+        const CWaitCursor wait;
+        if (path.empty() ? !document->OnNewDocument() : !document->OnOpenDocument(path)) return nullptr;
+    }
+    if (!path.empty()) document->SetPathName(path);
+    CMDIChildWnd* const frame = CreateNewFrame(*document);
+    if (!frame) {
+        document->OnCloseDocument();
+        return nullptr;
+    }
+    InitialUpdateFrame(*frame);
+    return document->GetViews().empty() ? nullptr : document.get();
+}
+
+CMDIChildWnd* CMultiDocTemplate::CreateNewFrame(CDocument& document)
+{
+    auto* const main = dynamic_cast<CMDIFrameWnd*>(CWinApp::Get() ? CWinApp::Get()->GetMainWnd() : nullptr);
+    if (!main) return nullptr;
+    CMDIChildWnd& frame = m_makeFrame();
+    return frame.CreateIn(*main, {document.shared_from_this(), m_makeView, m_viewClass}) ? &frame : nullptr;
+}
+
+void CMultiDocTemplate::InitialUpdateFrame(CMDIChildWnd& frame, bool show)
+{
+    const CWndPtr alive = frame.Guard();
+    if (CView* const view = frame.GetActiveView()) view->OnInitialUpdate();
+    if (!alive || !frame.IsWindow()) return;
+    if (CDocument* const document = frame.GetActiveDocument()) document->SetTitle(document->GetTitle());
+    if (show && frame.GetMDIFrame()) frame.GetMDIFrame()->MDIActivate(frame);
+}
+
+// ---- the application -----------------------------------------------------------------------------------------------
+
+static CWinApp* theApplication = nullptr;
+
+CWinApp::CWinApp()
+{
+    theApplication = this;
+}
+
+CWinApp::~CWinApp()
+{
+    theApplication = nullptr;
+}
+
+CWinApp* CWinApp::Get()
+{
+    return theApplication;
+}
+
+int CWinApp::Run()
+{
+    StartToolkit();
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, [this](QSessionManager& manager) {
+        if (m_mainWnd && !Enter(m_mainWnd.Get(), WM_QUERYENDSESSION)) manager.cancel();
+    });
+    if (InitInstance() && m_mainWnd) {
+        QEventLoop loop; // not the toolkit's own, whose end would end every later loop as well
+        m_endLoop = [&loop] { loop.quit(); };
+        loop.exec();
+        m_endLoop = nullptr;
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    return ExitInstance();
+}
+
+void CWinApp::OnIdle()
+{
+    if (!GetMainWnd()) return;
+    GetMainWnd()->UpdateCommands();
+    if (const auto* const frame = dynamic_cast<CMDIFrameWnd*>(GetMainWnd()))
+        for (CMDIChildWnd* const child : frame->MDIGetChildren())
+            child->UpdateCommands();
+}
+
+void CWinApp::Quit()
+{
+    m_mainWnd = {};
+    if (m_endLoop) m_endLoop();
+}
+
+CMultiDocTemplate& CWinApp::AddDocTemplate(CMultiDocTemplate documentTemplate)
+{
+    m_templates.push_back(std::make_unique<CMultiDocTemplate>(std::move(documentTemplate)));
+    return *m_templates.back();
+}
+
+CDocument* CWinApp::OpenDocumentFile(const std::string& path)
+{
+    const QString wanted = QFileInfo(QString::fromUtf8(path)).canonicalFilePath();
+    for (CDocument* const document : Documents()) {
+        const QString open = QFileInfo(QString::fromUtf8(document->GetPathName())).canonicalFilePath();
+        if (wanted.isEmpty() || open != wanted || document->GetViews().empty()) continue;
+        if (CFrameWnd* const frame = document->GetViews().front()->GetParentFrame()) frame->ActivateFrame();
+        AddToRecentFileList(path);
+        return document;
+    }
+    return m_templates.empty() ? nullptr : m_templates.front()->OpenDocumentFile(path);
+}
+
+bool CWinApp::SaveAllModified()
+{
+    for (CDocument* const document : std::vector(Documents()))
+        if (!document->GetViews().empty() && !document->SaveModified()) return false;
+    return true;
+}
+
+void CWinApp::CloseAllDocuments()
+{
+    while (!Documents().empty()) {
+        CDocument* const document = Documents().back();
+        document->OnCloseDocument();
+        if (!Documents().empty() && Documents().back() == document) std::erase(Documents(), document); // still held
+    }
+}
+
+const CMessageMap& CWinApp::Messages() const
+{
+    static const CMessageMap map{
+        &CCmdTarget::Messages(),
+        {On::CommandRange(57616, 57631, &CWinApp::OnOpenRecentFile), On::Command(57665, &CWinApp::OnAppExit)}};
+    return map;
+}
+
+void CWinApp::OnAppExit()
+{
+    if (m_mainWnd) m_mainWnd->PostMessage(WM_CLOSE);
+}
+
+void CWinApp::OnOpenRecentFile(UINT id)
+{
+    const int index = static_cast<int>(id) - 57616;
+    const std::string path = m_recent[index];
+    if (!path.empty() && !OpenDocumentFile(path)) m_recent.Remove(index);
+}
+
+void CRecentFileList::Add(const std::string& path)
+{
+    if (const int known = Find(path); known >= 0) Remove(known);
+    m_paths.insert(m_paths.begin(), path);
+    if (static_cast<int>(m_paths.size()) > m_most) m_paths.pop_back();
+}
+
+void CRecentFileList::Remove(int index)
+{
+    if (index >= 0 && index < static_cast<int>(m_paths.size())) m_paths.erase(m_paths.begin() + index);
+}
+
+std::string CRecentFileList::operator[](int index) const
+{
+    return index >= 0 && index < static_cast<int>(m_paths.size()) ? m_paths[static_cast<size_t>(index)] : std::string();
+}
+
+int CRecentFileList::Find(const std::string& path) const
+{
+    const auto found = std::find(m_paths.begin(), m_paths.end(), path);
+    return found == m_paths.end() ? -1 : static_cast<int>(found - m_paths.begin());
+}

@@ -1,0 +1,138 @@
+#include "Platform/Base/module.h"
+#include "Platform/Window/window_p.h"
+
+// ---- texts ---------------------------------------------------------------------------------------------------------
+
+QString ToQt(std::string_view text)
+{
+    QString result(static_cast<qsizetype>(text.size()), Qt::Uninitialized);
+    for (size_t i = 0; i < text.size(); ++i)
+        result[static_cast<qsizetype>(i)] = QChar(static_cast<char16_t>(Cp1252::ToUnicode(text[i])));
+    return result;
+}
+
+CString FromQt(const QString& text)
+{
+    return CString::FromUtf8(text.toStdString());
+}
+
+QString Doubled(QString text)
+{
+    return text.replace(u'&', QStringLiteral("&&"));
+}
+
+// ---- pictures ------------------------------------------------------------------------------------------------------
+
+CBitmap::CBitmap(int width, int height, int scale)
+    : m_pixels(std::make_shared<Pixels>(std::max(0, width), std::max(0, height), std::max(1, scale)))
+{
+}
+
+CBitmap::CBitmap(const Resource::Picture& picture)
+    : m_pixels(std::make_shared<Pixels>(picture.width, picture.height, 1))
+{
+    m_pixels->bits = picture.pixels;
+    m_pixels->seeThrough =
+        std::any_of(picture.pixels.begin(), picture.pixels.end(), [](uint32_t pixel) { return pixel >> 24 != 0xff; });
+}
+
+CBitmap CBitmap::Load(const Resource::Id& id)
+{
+    const auto module = Resource::Module::Current();
+    const auto picture = module ? module->Bitmap(id) : nullptr;
+    return picture ? CBitmap(*picture) : CBitmap();
+}
+
+CBitmap CBitmap::LoadIcon(const Resource::Id& id, int size)
+{
+    const int scale = GetScreenScale();
+    const auto module = Resource::Module::Current();
+    const auto picture = module ? module->Icon(id, size * scale) : nullptr;
+    if (!picture) return {};
+    CBitmap icon(*picture);
+    if (scale > 1 && picture->width == size * scale) { // drawn for this screen: its points are smaller
+        icon.m_pixels->width /= scale;
+        icon.m_pixels->height /= scale;
+        icon.m_pixels->scale = scale;
+    }
+    return icon;
+}
+
+CSize CBitmap::GetSize() const
+{
+    return m_pixels ? CSize{m_pixels->width, m_pixels->height} : CSize{};
+}
+
+COLORREF CBitmap::GetPixel(int x, int y) const
+{
+    if (!m_pixels || x < 0 || y < 0 || x >= m_pixels->width || y >= m_pixels->height) return CLR_NONE;
+    return FromArgb(m_pixels->Row(y * m_pixels->scale)[x * m_pixels->scale]);
+}
+
+void CBitmap::ReplaceColor(COLORREF from, COLORREF to)
+{
+    if (m_pixels)
+        for (uint32_t& pixel : m_pixels->bits)
+            if (FromArgb(pixel) == from) pixel = (pixel & 0xff000000) | (ToArgb(to) & 0xffffff);
+}
+
+bool CBitmap::SavePng(const std::string& path) const
+{
+    return m_pixels && m_pixels->Header(m_pixels->seeThrough).save(QString::fromUtf8(path), "PNG");
+}
+
+CBitmap ToBitmap(const QImage& image)
+{
+    const int scale = std::max(1, static_cast<int>(image.devicePixelRatio() + 0.5));
+    CBitmap result(image.width() / scale, image.height() / scale, scale);
+    QImage target = result.GetPixels()->Header();
+    QPainter painter(&target);
+    QImage plain = image;
+    plain.setDevicePixelRatio(1);
+    painter.drawImage(0, 0, plain);
+    return result;
+}
+
+QPixmap ToPixmap(const CBitmap& picture)
+{
+    if (picture.IsEmpty()) return {};
+    CBitmap::Pixels& pixels = *picture.GetPixels();
+    QPixmap pixmap = QPixmap::fromImage(pixels.Header(pixels.seeThrough).copy());
+    pixmap.setDevicePixelRatio(pixels.scale);
+    return pixmap;
+}
+
+COLORREF GetSysColor(SystemColor color)
+{
+    StartToolkit();
+    const QPalette palette = QApplication::palette();
+    const auto of = [](const QColor& c) { return RGB(c.red(), c.green(), c.blue()); };
+    switch (color) {
+    case COLOR_SCROLLBAR:
+    case COLOR_BTNFACE:
+        return of(palette.color(QPalette::Button));
+    case COLOR_WINDOW:
+        return of(palette.color(QPalette::Base));
+    case COLOR_WINDOWTEXT:
+        return of(palette.color(QPalette::Text));
+    case COLOR_APPWORKSPACE:
+        return of(palette.color(QPalette::Window).darker(110));
+    case COLOR_HIGHLIGHT:
+        return of(palette.color(QPalette::Highlight));
+    case COLOR_HIGHLIGHTTEXT:
+        return of(palette.color(QPalette::HighlightedText));
+    case COLOR_BTNSHADOW:
+        return of(palette.color(QPalette::Dark));
+    case COLOR_GRAYTEXT:
+        return of(palette.color(QPalette::Disabled, QPalette::Text));
+    case COLOR_BTNTEXT:
+        return of(palette.color(QPalette::ButtonText));
+    case COLOR_BTNHIGHLIGHT:
+        return of(palette.color(QPalette::Light));
+    case COLOR_INFOTEXT:
+        return of(palette.color(QPalette::ToolTipText));
+    case COLOR_INFOBK:
+        return of(palette.color(QPalette::ToolTipBase));
+    }
+    return 0;
+}

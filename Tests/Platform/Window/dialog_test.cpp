@@ -1,0 +1,190 @@
+#include "Tests/Platform/Window/sample.h"
+
+using namespace Sample;
+
+class DialogTest : public testing::Test
+{
+protected:
+    ~DialogTest() override { Drive::ExpectAllAnswered(); }
+    App app;
+    ControlsDialog dialog{nullptr};
+};
+
+TEST_F(DialogTest, ValuesGoIntoTheControlsAndComeBackWithOk)
+{
+    Drive::AnswerNext([](CDialog& d) {
+        EXPECT_EQ(d.Item(1001).GetWindowText(), "North & South");
+        EXPECT_EQ(d.Item<CButton>(1007).GetCheck(), 1);
+        Drive::Type(d.Item(1001), CString::FromUtf8("Zürich"));
+        Drive::ClickItem(d, 1008);
+        Drive::ClickItem(d, 1010);
+        EXPECT_EQ(d.Item<CButton>(1007).GetCheck(), 0) << "one of a group";
+        Drive::ClickItem(d, IDOK);
+    });
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_EQ(dialog.name, CString::FromUtf8("Zürich"));
+    EXPECT_EQ(dialog.order, 2);
+    EXPECT_TRUE(dialog.totals);
+}
+
+TEST_F(DialogTest, AWrongValueIsExplainedAndKeepsTheDialogOpen)
+{
+    Drive::AnswerNext([](CDialog& d) {
+        d.Item(1002).SetWindowText("101");
+        Drive::AnswerNext(IDOK);
+        Drive::ClickItem(d, IDOK);
+        EXPECT_EQ(Drive::LastMessage(), "Please enter a whole number from 1 to 100.");
+        EXPECT_TRUE(d.IsWindowVisible());
+        Drive::Settle();
+        EXPECT_EQ(CWnd::GetFocus(), &d.Item(1002));
+        Drive::Press(d, "Esc");
+    });
+    EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+    EXPECT_EQ(dialog.rows, 12);
+}
+
+TEST_F(DialogTest, ControlsTellTheDialogWhatTheUserDidAndNothingElse)
+{
+    Drive::AnswerNext([&](CDialog& d) {
+        EXPECT_EQ(dialog.heard, "") << "filling them is no news";
+        EXPECT_EQ(d.Item<CComboBox>(1004).GetCurSel(), CB_ERR);
+        Drive::ChooseItem(d, 1004, "Chart");
+        Drive::ChooseItem(d, 1012, "Item 3");
+        Drive::ChooseItem(d, 1014, "Region 2");
+        EXPECT_EQ(dialog.heard, "kind 1;1 chosen;row 1;");
+        d.Item(1002).SetWindowText("99");
+        d.Item<CSpinButtonCtrl>(1003).SetPos(d.Item<CSpinButtonCtrl>(1003).GetPos() + 5);
+        EXPECT_EQ(d.Item(1002).GetWindowText(), "100") << "within its range";
+        Drive::ClickItem(d, IDCANCEL);
+    });
+    dialog.DoModal();
+}
+
+TEST_F(DialogTest, TheKeyboardReachesEverything)
+{
+    Drive::AnswerNext([&](CDialog& d) {
+        EXPECT_EQ(CWnd::GetFocus(), &d.Item(1001)) << "the first control, after its caption";
+        Drive::Press(d, "Tab");
+        EXPECT_EQ(CWnd::GetFocus(), &d.Item(1002));
+        Drive::Press(d, "Alt+K");
+        EXPECT_EQ(CWnd::GetFocus(), &d.Item(1004));
+        d.Item(1015).SetFocus();
+        d.Item<CEdit>(1015).SetSel(0, -1);
+        Drive::Press(d, "a Return b");
+        EXPECT_EQ(d.Item(1015).GetWindowText(), "a\r\nb") << "this one wants the key itself";
+        int from = 0, to = 0;
+        d.Item<CEdit>(1015).GetSel(from, to);
+        EXPECT_EQ(from, 4) << "places count as in the text";
+        d.Item(1001).SetFocus();
+        Drive::Press(d, "Return");
+    });
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+}
+
+TEST_F(DialogTest, BoxesAnswerTheirButtons)
+{
+    const struct
+    {
+        UINT flags;
+        std::function<void(CDialog&)> answer;
+        int expected;
+    } cases[] = {{MB_YESNOCANCEL | MB_ICONQUESTION, [](CDialog& d) { Drive::ClickItem(d, IDNO); }, IDNO},
+                 {MB_YESNOCANCEL, [](CDialog& d) { Drive::Press(d, "Esc"); }, IDCANCEL},
+                 {MB_YESNO, [](CDialog& d) { Drive::Press(d, "Return"); }, IDYES},
+                 {MB_YESNO | MB_DEFBUTTON2, [](CDialog& d) { Drive::Press(d, "Return"); }, IDNO},
+                 {MB_OK | MB_ICONHAND, [](CDialog& d) { Drive::Press(d, "Esc"); }, IDOK}};
+    for (const auto& c : cases) {
+        Drive::AnswerNext(c.answer);
+        EXPECT_EQ(MessageBox(nullptr, "Really & <b>truly</b>?", {}, c.flags), c.expected);
+        EXPECT_EQ(Drive::LastMessage(), "Really & <b>truly</b>?");
+    }
+}
+
+TEST_F(DialogTest, ADialogGoneWithItsOwnerEndsItsLoop)
+{
+    ASSERT_TRUE(app.InitInstance());
+    Drive::AnswerNext([&](CDialog&) { app.Main().DestroyWindow(); });
+    Drive::Choose(app.Main(), 201);
+    app.SetMainWnd(nullptr);
+}
+
+namespace {
+
+class General : public CPropertyPage
+{
+public:
+    General() : CPropertyPage(110) {}
+    int percent = 50;
+
+protected:
+    void DoDataExchange(CDataExchange& x) override { x.Number(1101, percent, 0, 100); }
+};
+
+class Layout : public CPropertyPage
+{
+public:
+    Layout() : CPropertyPage(111) {}
+    bool wide = false;
+
+protected:
+    void DoDataExchange(CDataExchange& x) override { x.Check(1111, wide); }
+};
+
+} // namespace
+
+TEST_F(DialogTest, PagesKeepTheirValuesAndLetGoOnlyOfGoodOnes)
+{
+    General general;
+    Layout layout;
+    CPropertySheet sheet("Options");
+    sheet.AddPage(general);
+    sheet.AddPage(layout);
+    Drive::AnswerNext([&](CDialog&) {
+        general.Item(1101).SetWindowText("many");
+        Drive::AnswerNext(IDOK);
+        EXPECT_FALSE(sheet.SetActivePage(1));
+        EXPECT_EQ(sheet.GetActiveIndex(), 0);
+        general.Item(1101).SetWindowText("75");
+        EXPECT_TRUE(sheet.SetActivePage(1));
+        Drive::ClickItem(layout, 1111);
+        Drive::ClickItem(sheet, IDOK);
+    });
+    EXPECT_EQ(sheet.DoModal(), IDOK);
+    EXPECT_EQ(general.percent, 75);
+    EXPECT_TRUE(layout.wide);
+}
+
+// For people: TABVUE_PICTURES names a folder.
+TEST(DialogPictures, InEveryLanguage)
+{
+    const char* const folder = std::getenv("TABVUE_PICTURES");
+    if (!folder) GTEST_SKIP();
+    for (const char* const language : {"eng", "fra"}) {
+        App app(language);
+        const auto picture = [&](const char* name) {
+            return [=](CDialog& d) {
+                if (d.GetDlgItem(1018)) d.Item(1018).Remember<int>() = 60;
+                Drive::Picture(d, std::string(folder) + "/" + name + "_" + language + ".png");
+                Drive::ClickItem(d, d.GetDlgItem(IDCANCEL) ? IDCANCEL : IDOK);
+            };
+        };
+        ControlsDialog dialog(nullptr);
+        Drive::AnswerNext(picture("controls"));
+        dialog.DoModal();
+        Drive::AnswerNext(picture("question"));
+        MessageBox(nullptr,
+                   CString::FromUtf8("Zürich.qvt exists already. Replace it? This text is long enough to need a second "
+                                     "line, and a third one as well."),
+                   {}, MB_YESNOCANCEL | MB_ICONQUESTION);
+        Drive::AnswerNext(picture("message"));
+        MessageBox(nullptr, "Done.");
+        General general;
+        Layout layout;
+        CPropertySheet sheet("Options");
+        sheet.ShowHelp(true);
+        sheet.AddPage(general);
+        sheet.AddPage(layout);
+        Drive::AnswerNext(picture("sheet"));
+        sheet.DoModal();
+    }
+}

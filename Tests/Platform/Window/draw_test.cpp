@@ -1,0 +1,136 @@
+#include "Platform/Window/drive.h"
+
+// Whatever the scale of the screen, callers see the same pixels.
+class Drawing : public testing::TestWithParam<int>
+{
+protected:
+    CBitmap picture{40, 30, GetParam()};
+    CDC dc{picture};
+
+    std::vector<CPoint> Black() const
+    {
+        std::vector<CPoint> points;
+        for (int y = 0; y < 30; ++y)
+            for (int x = 0; x < 40; ++x)
+                if (picture.GetPixel(x, y) == 0) points.push_back({x, y});
+        return points;
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Scale, Drawing, testing::Values(1, 2));
+
+using Points = std::vector<CPoint>;
+
+TEST_P(Drawing, LinesLeaveOutTheirLastPointInEveryDirection)
+{
+    const struct
+    {
+        CPoint from, to;
+        Points expected;
+    } cases[] = {{{2, 2}, {5, 2}, {{2, 2}, {3, 2}, {4, 2}}},
+                 {{5, 2}, {2, 2}, {{3, 2}, {4, 2}, {5, 2}}},
+                 {{2, 2}, {2, 4}, {{2, 2}, {2, 3}}},
+                 {{2, 4}, {2, 2}, {{2, 3}, {2, 4}}}};
+    for (const auto& c : cases) {
+        dc.FillSolidRect({0, 0, 40, 30}, RGB(255, 255, 255));
+        dc.MoveTo(c.from);
+        dc.LineTo(c.to);
+        EXPECT_EQ(Black(), c.expected);
+    }
+}
+
+TEST_P(Drawing, RectanglesLeaveOutRightAndBottomAndFillInside)
+{
+    dc.FillSolidRect({1, 1, 3, 2}, 0);
+    EXPECT_EQ(Black(), (Points{{1, 1}, {2, 1}}));
+    dc.SelectObject(CBrush{RGB(255, 0, 0)});
+    dc.Rectangle({10, 10, 14, 13});
+    EXPECT_EQ(picture.GetPixel(13, 12), 0u);
+    EXPECT_EQ(picture.GetPixel(14, 12), RGB(255, 255, 255));
+    EXPECT_EQ(picture.GetPixel(11, 11), RGB(255, 0, 0));
+}
+
+TEST_P(Drawing, WhatIsDrawnTwiceVanishes)
+{
+    dc.FillSolidRect({5, 5, 20, 20}, RGB(172, 203, 224));
+    const std::vector<uint32_t> before = [&] {
+        std::vector<uint32_t> all;
+        for (int y = 0; y < 30; ++y)
+            for (int x = 0; x < 40; ++x)
+                all.push_back(picture.GetPixel(x, y));
+        return all;
+    }();
+    dc.SelectObject(CPen{PS_SOLID, 10, 0});
+    dc.SetROP2(R2_NOTXORPEN);
+    for (int time = 0; time < 2; ++time) {
+        dc.MoveTo(3, 12);
+        dc.LineTo(30, 12);
+        EXPECT_EQ(picture.GetPixel(25, 10), 0u);
+        dc.InvertRect({0, 0, 10, 10});
+        dc.DrawFocusRect({2, 2, 22, 22});
+        dc.Ellipse({8, 8, 30, 28});
+    }
+    size_t i = 0;
+    for (int y = 0; y < 30; ++y)
+        for (int x = 0; x < 40; ++x)
+            ASSERT_EQ(picture.GetPixel(x, y), before[i++]) << x << " " << y;
+}
+
+TEST_P(Drawing, TextStandsWhereItsMeasuresSay)
+{
+    const CSize extent = dc.GetTextExtent("1234");
+    EXPECT_EQ(extent, (CSize{28, 15}));
+    EXPECT_EQ(dc.GetTextMetrics().height + dc.GetTextMetrics().externalLeading, 16);
+    dc.SetBkColor(RGB(255, 255, 0));
+    dc.SetTextAlign(TA_RIGHT | TA_BOTTOM);
+    dc.TextOut(38, 28, "1234");
+    for (int y = 0; y < 30; ++y)
+        for (int x = 0; x < 40; ++x) {
+            const bool inside = x >= 10 && x < 38 && y >= 13 && y < 28;
+            if (!inside) ASSERT_EQ(picture.GetPixel(x, y), RGB(255, 255, 255)) << x << " " << y;
+        }
+    EXPECT_EQ(picture.GetPixel(37, 13), RGB(255, 255, 0));
+    EXPECT_FALSE(Black().empty());
+}
+
+TEST_P(Drawing, NothingLeavesTheClip)
+{
+    dc.IntersectClipRect({10, 10, 20, 20});
+    dc.SetBkMode(TRANSPARENT);
+    dc.TextOut(0, 5, "MMMMMMMMMM");
+    dc.Ellipse({-20, -20, 60, 60});
+    dc.FillRect({-5, -5, 100, 100}, CBrush{0, HS_DIAGCROSS});
+    dc.PatBlt({-5, 12, 100, 14}, BLACKNESS);
+    for (const CPoint point : Black())
+        ASSERT_TRUE((CRect{10, 10, 20, 20}.PtInRect(point)));
+    EXPECT_EQ(picture.GetPixel(12, 13), 0u);
+}
+
+TEST_P(Drawing, PicturesMeetTheTargetByTheirTruthTable)
+{
+    CBitmap mark(2, 1);
+    CDC(mark).FillSolidRect({0, 0, 1, 1}, 0);
+    const struct
+    {
+        RasterOperation operation;
+        COLORREF onBlack, onWhite; // what becomes of a grey target
+    } cases[] = {{SRCCOPY, 0, RGB(255, 255, 255)},
+                 {SRCAND, 0, RGB(128, 128, 128)},
+                 {SRCPAINT, RGB(128, 128, 128), RGB(255, 255, 255)},
+                 {MERGEPAINT, RGB(255, 255, 255), RGB(128, 128, 128)},
+                 {SRCINVERT, RGB(128, 128, 128), RGB(127, 127, 127)}};
+    for (const auto& c : cases) {
+        dc.FillSolidRect({0, 0, 10, 10}, RGB(128, 128, 128));
+        dc.BitBlt({3, 3, 9, 9}, mark, {}, c.operation);
+        EXPECT_EQ(picture.GetPixel(3, 3), c.onBlack) << std::hex << c.operation;
+        EXPECT_EQ(picture.GetPixel(4, 3), c.onWhite) << std::hex << c.operation;
+        EXPECT_EQ(picture.GetPixel(5, 3), RGB(128, 128, 128)) << "beyond the picture";
+    }
+}
+
+TEST_P(Drawing, LongTextsBreakAtBlanksAndEndInPoints)
+{
+    CRect rect{0, 0, 60, 0};
+    EXPECT_EQ(dc.DrawText("one two three", rect, DT_CALCRECT | DT_WORDBREAK), 30);
+    EXPECT_LE(rect.right, 60);
+    EXPECT_EQ(dc.GetFittingLength("1111", 15), 2);
+}

@@ -1,0 +1,146 @@
+#include "Tests/Platform/Window/sample.h"
+
+using namespace Sample;
+
+class FrameTest : public testing::Test
+{
+protected:
+    FrameTest() { EXPECT_TRUE(app.InitInstance()); }
+    ~FrameTest() override { Drive::ExpectAllAnswered(); }
+
+    View& New()
+    {
+        Drive::Choose(app.Main(), 200);
+        return static_cast<View&>(*app.Main().GetActiveView());
+    }
+    App app;
+};
+
+TEST_F(FrameTest, CommandsGoFromTheViewToTheApplicationAndNobodyMeansDisabled)
+{
+    EXPECT_FALSE(Drive::Shown(app.Main(), 202).m_enabled) << "no view, nobody to mark a row";
+    View& view = New();
+    EXPECT_TRUE(Drive::Shown(app.Main(), 202).m_enabled);
+    EXPECT_FALSE(Drive::Shown(app.Main(), 299).m_enabled);
+    EXPECT_TRUE(Drive::Shown(app.Main(), 57602).m_enabled) << "the document";
+    EXPECT_TRUE(Drive::Shown(app.Main(), 57665).m_enabled) << "the application";
+    Drive::Press(view, "Down Down");
+    Drive::Choose(app.Main(), 202);
+    EXPECT_EQ(view.Sheet().marked, 2);
+    EXPECT_TRUE(Drive::Shown(app.Main(), 202).m_checked);
+    EXPECT_EQ(app.Main().status.GetPaneText(1001), "Row 3 of 200");
+    Drive::Press(view, "Down F5");
+    EXPECT_EQ(view.Sheet().marked, 3) << "by its key";
+    {
+        const CJobScope job;
+        EXPECT_FALSE(Drive::Shown(app.Main(), 202).m_enabled) << "while a job runs";
+    }
+    EXPECT_TRUE(Drive::Shown(app.Main(), 202).m_enabled);
+}
+
+TEST_F(FrameTest, KeysAndCharactersArriveAsTheirMessages)
+{
+    View& view = New();
+    Drive::Press(view, "Down Down Down");
+    Drive::Press(view, "Ctrl+Home");
+    EXPECT_EQ(view.current, 0);
+    Drive::Type(view, "5.\xE9");
+    EXPECT_EQ(view.typed, "5.\xE9") << "a point is a character and no Delete key";
+    Drive::Click(view, {120, 100});
+    EXPECT_EQ(view.current, 3);
+}
+
+TEST_F(FrameTest, TheScrollBarAsksTheWindowAndHidesWithoutARange)
+{
+    View& view = New();
+    const int width = view.GetClientRect().Width();
+    view.SendMessage(WM_VSCROLL, MAKEWPARAM(SB_THUMBPOSITION, 10000));
+    Drive::Settle();
+    EXPECT_EQ(view.first, 199);
+    EXPECT_EQ(view.GetScrollPos(SB_VERT), 10000);
+    view.SetScrollRange(SB_VERT, 0, 0);
+    EXPECT_EQ(view.GetClientRect().Width(), width + GetScrollBarSize());
+}
+
+TEST_F(FrameTest, WindowsCloseWithTheirDocumentAndTheNextComesToTheFront)
+{
+    View& one = New();
+    const CWndPtr first = one.Guard();
+    View& two = New();
+    EXPECT_EQ(Document::alive, 2);
+    EXPECT_EQ(app.Main().MDIGetChildren().size(), 2u);
+    two.Sheet().mayClose = false;
+    Drive::Choose(app.Main(), 57602);
+    EXPECT_EQ(Document::alive, 2) << "it refused";
+    two.Sheet().mayClose = true;
+    Drive::Choose(app.Main(), 57602);
+    EXPECT_EQ(Document::alive, 1);
+    EXPECT_EQ(app.Main().GetActiveView(), first.Get());
+    Drive::Press(one, "Ctrl+F4");
+    EXPECT_EQ(Document::alive, 0);
+    EXPECT_FALSE(first);
+    EXPECT_EQ(app.Main().GetActiveView(), nullptr);
+}
+
+TEST_F(FrameTest, ClosingTheProgramAsksEveryDocumentFirst)
+{
+    New();
+    New().Sheet().mayClose = false;
+    const CWndPtr frame = app.Main().Guard();
+    frame->SendMessage(WM_CLOSE);
+    EXPECT_EQ(Document::alive, 2);
+    EXPECT_TRUE(frame->IsWindowVisible());
+    static_cast<Document&>(*app.Main().GetActiveDocument()).mayClose = true;
+    frame->SendMessage(WM_CLOSE);
+    EXPECT_EQ(Document::alive, 0);
+    EXPECT_FALSE(frame);
+    EXPECT_EQ(app.GetMainWnd(), nullptr);
+}
+
+TEST_F(FrameTest, TilesFillTheAreaWithoutOverlap)
+{
+    New();
+    New();
+    New();
+    for (const UINT command : {210u, 211u}) {
+        Drive::Choose(app.Main(), command);
+        const CRect area = app.Main().GetMDIClient().GetClientRect();
+        int covered = 0;
+        for (CMDIChildWnd* const child : app.Main().MDIGetChildren())
+            covered += child->GetWindowRect().Width() * child->GetWindowRect().Height();
+        EXPECT_EQ(covered, area.Width() * area.Height());
+    }
+}
+
+TEST_F(FrameTest, TheToolbarHoldsAComboBoxThatSpeaksToIt)
+{
+    Drive::ChooseItem(app.Main().tools, 300, "2002");
+    EXPECT_EQ(app.Main().tools.chosen, "2002");
+}
+
+TEST_F(FrameTest, PaintingShowsInExactPixels)
+{
+    View& view = New();
+    EXPECT_EQ(Drive::Pixel(view, {95, 5}), RGB(172, 203, 224));
+    EXPECT_EQ(Drive::Pixel(view, {3, 45}), RGB(254, 224, 136));
+    EXPECT_EQ(Drive::Pixel(view, {90, 40}), 0u) << "the frame of the current cell";
+}
+
+// For people: TABVUE_PICTURES names a folder.
+TEST_F(FrameTest, Pictures)
+{
+    const char* const folder = std::getenv("TABVUE_PICTURES");
+    if (!folder) GTEST_SKIP();
+    const struct
+    {
+        const char* name;
+        CRect place;
+    } sizes[] = {{"usual", {0, 0, 1280, 800}}, {"large", {0, 0, 3840, 2160}}};
+    for (const auto& size : sizes) {
+        app.Main().MoveWindow(size.place);
+        New();
+        New();
+        Drive::Choose(app.Main(), 210);
+        Drive::Picture(app.Main(), std::string(folder) + "/" + size.name + ".png");
+    }
+}
