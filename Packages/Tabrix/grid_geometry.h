@@ -79,6 +79,9 @@ public:
     std::vector<int32_t> layerEdges;
 
 private:
-    bool IsInnermost(int32_t columnSlot) const { return columnSlot + 1 == m_layout.aColumnDimensions.size(); }
+    bool IsInnermost(int32_t columnSlot) const
+    {
+        return columnSlot + 1 == static_cast<int32_t>(m_layout.aColumnDimensions.size());
+    }
     const GZview_Layout& m_layout;
 };
