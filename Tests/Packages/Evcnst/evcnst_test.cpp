@@ -64,7 +64,7 @@ TEST(EvaluatorTest, TriesTheShortestClauseFirstAndAsksOnce)
         const char* asked;
         bool holds;
     } cases[] = {
-        {Or(And(Is("A"), Is("B")), Is("C")), "A", "ACB", false}, // [A C] [B C]
+        {Or(And(Is("A"), Is("B")), Is("C")), "A", "ABC", false}, // [A C] [B C]
         {Or(And(Is("A"), Is("B")), Is("C")), "AB", "AB", true},
         {Or(And(Is("A"), Is("B")), Is("C")), "C", "ACB", true},
         {Not(Or(Is("A"), Is("B"))), "", "AB", true}, // [not A] [not B]
