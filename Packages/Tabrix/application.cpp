@@ -16,6 +16,8 @@
 
 #include <sys/utsname.h>
 
+static constexpr int32_t MOST_OPEN_TABLES = 32;
+
 GTabrixApp::GTabrixApp(std::vector<std::string> arguments) : m_arguments(std::move(arguments)) {}
 
 GTabrixApp::~GTabrixApp() = default;
@@ -60,7 +62,10 @@ ErrorCode GTabrixApp::Start()
     ShowLogo();
     ShowMainFrame();
     ListenToOthers();
-    return OpenCommandLineFiles(m_commandLine.files);
+    ReportError(OpenCommandLineFiles(m_commandLine.files)); // the program is there now, whatever became of them
+    if (m_commandLine.files.empty() && !GPrefs_UserPreferences.categoriesOff)
+        GetMainWnd()->PostMessage(WM_COMMAND, ID_FIND_TABLES);
+    return ERROR_NONE;
 }
 
 // Replaces the log of the last run.
@@ -111,7 +116,9 @@ ErrorCode GTabrixApp::StartTexts()
 
 ErrorCode GTabrixApp::StartEngine()
 {
-    return GFocal_Initialize(nullptr, 32, false);
+    GLOG_TRY(GFocal_Initialize(nullptr, MOST_OPEN_TABLES, false));
+    GLOG_TRY(GFocal_SetCellBufferSize(104'000));
+    return GFocal_SetCacheSize(1'000'000);
 }
 
 ErrorCode GTabrixApp::HandOver()
@@ -189,7 +196,8 @@ ErrorCode GTabrixApp::CreateMainFrame()
     SetMainWnd(&frame);
     if (frame.LoadFrame(IDR_MAIN_MENU)) return ERROR_NONE;
     SetMainWnd(nullptr);
-    return GLOG_FAIL(9999);
+    GLOG_FAIL(9999);
+    return ERROR_CANCELLED; // the frame has told the user why
 }
 
 void GTabrixApp::ShowLogo() const

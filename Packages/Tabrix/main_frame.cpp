@@ -58,10 +58,15 @@ ErrorCode GMainFrame::CreateBars()
     GLOG_TRY(m_toolBar.Setup(*this));
     GLOG_TRY(LoadMenus());
     if (!m_statusBar.Create(*this)) return GLOG_FAIL(5000);
-    m_statusBar.SetIndicators({IDS_PANE_POSITION_WIDTH, IDS_PANE_ITEM_WIDTH, IDS_PANE_KIND_WIDTH, IDS_PANE_MEMBER_WIDTH,
-                               IDS_PANE_LANGUAGE_WIDTH});
-    SetMessageText(LoadResourceText(IDS_READY));
+    ShowIndicators();
     return SetCaption();
+}
+
+// As wide as the texts of the current language.
+void GMainFrame::ShowIndicators()
+{
+    m_statusBar.SetIndicators({0, IDS_PANE_POSITION_WIDTH, IDS_PANE_ITEM_WIDTH, IDS_PANE_KIND_WIDTH,
+                               IDS_PANE_MEMBER_WIDTH, IDS_PANE_LANGUAGE_WIDTH});
 }
 
 ErrorCode GMainFrame::SetCaption()
@@ -251,7 +256,8 @@ ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
         return hasLanguage ? view.SetViewLanguage(language) : view.GetDocument()->UpdateTitle();
     }));
     UpdateToolbarDimensionCombo(GetActiveView());
-    SetMessageText(LoadResourceText(IDS_READY));
+    m_toolBar.ShowToolTips();
+    ShowIndicators();
     return ERROR_NONE;
 }
 

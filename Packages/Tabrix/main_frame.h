@@ -48,6 +48,7 @@ protected:
 private:
     int OnCreate(CREATESTRUCT& create);
     ErrorCode CreateBars();
+    void ShowIndicators();
     void OnInitMenu();
     void OnActivateApp(bool active);
     bool OnQueryEndSession();

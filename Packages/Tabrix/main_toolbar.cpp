@@ -33,6 +33,15 @@ ErrorCode GMainToolBar::Setup(CFrameWnd& frame)
     return ERROR_NONE;
 }
 
+void GMainToolBar::ShowToolTips()
+{
+    for (int i = 0; i < GetButtonCount(); ++i)
+        if (const UINT command = GetItemID(i); command && command != IDC_DIMENSIONS) {
+            const CString text = LoadResourceText(command); // what the status bar says, then the tip
+            SetButtonToolTip(i, text.Mid(text.Find('\n') + 1));
+        }
+}
+
 ErrorCode GMainToolBar::FillDimensionCombo(const GZview_View& model)
 {
     m_dimensions.ResetContent();

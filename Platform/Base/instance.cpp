@@ -57,12 +57,13 @@ bool Instance::Claim()
 {
     if (m_lock >= 0) return true;
     sockaddr_un address{};
-    if (!SetAddress(address)) return false;
+    if (!SetAddress(address)) return true;
     m_lock = open(FileFor(".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
-    if (m_lock < 0) return false;
+    if (m_lock < 0) return true;
     if (flock(m_lock, LOCK_EX | LOCK_NB) != 0) {
+        const bool isTaken = errno == EWOULDBLOCK;
         close(std::exchange(m_lock, -1));
-        return false;
+        return !isTaken;
     }
     unlink(address.sun_path); // of a process that ended without cleaning up
     m_socket = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
