@@ -65,6 +65,14 @@ ErrorCode MakeCondition(const CString& field, GFocal_Handle table, bool selectAl
     return ERROR_NONE;
 }
 
+// 7231 when the group has a constraint on the field.
+ErrorCode CheckField(const GQuery_Group& group, const CString& field)
+{
+    bool has = false;
+    GLOG_TRY(group.HasField(field, has));
+    return has ? GLOG_FAIL(7231) : ERROR_NONE;
+}
+
 void AppendTo(PQuery_Group& group, const std::shared_ptr<PQuery_Constraint>& constraint)
 {
     group.constraints.push_back(constraint);
@@ -74,12 +82,6 @@ void AppendTo(PQuery_Group& group, const std::shared_ptr<PQuery_Constraint>& con
 } // namespace
 
 // ---- Creation ----
-
-ErrorCode GQuery_Constraint::CheckField(const GQuery_Group& group, const CString& field)
-{
-    GLOG_TRY(group.Check());
-    return group.m_group->Constrains(field) ? GLOG_FAIL(7231) : ERROR_NONE;
-}
 
 ErrorCode GQuery_Constraint::CreateFromTable(const GQuery_Group& group, const CString& field, GFocal_Handle table,
                                              bool selectAll)
@@ -145,7 +147,6 @@ ErrorCode GQuery_Constraint::Remove()
 ErrorCode GQuery_Constraint::MoveToGroup(const GQuery_Group& group)
 {
     GLOG_TRY(Check());
-    GLOG_TRY(group.Check());
     PQuery_Group* const old = m_constraint->group;
     if (old == group.m_group.get()) return ERROR_NONE;
     GLOG_TRY(CheckField(group, m_constraint->condition->GetFieldName()));

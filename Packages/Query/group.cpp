@@ -6,13 +6,6 @@ PQuery_Group::~PQuery_Group()
         constraint->group = nullptr;
 }
 
-bool PQuery_Group::Constrains(const CString& field) const
-{
-    return std::ranges::any_of(constraints, [&](const auto& constraint) {
-        return constraint->condition->GetFieldName().CompareNoCase(field) == 0;
-    });
-}
-
 ErrorCode GQuery_Group::Check() const
 {
     return m_group && m_group->query ? ERROR_NONE : GLOG_FAIL(7232);
@@ -40,6 +33,15 @@ ErrorCode GQuery_Group::GetMemberCount(size_t& count) const
 {
     GLOG_TRY(Check());
     count = m_group->constraints.size();
+    return ERROR_NONE;
+}
+
+ErrorCode GQuery_Group::HasField(const CString& field, bool& has) const
+{
+    GLOG_TRY(Check());
+    has = std::ranges::any_of(m_group->constraints, [&](const auto& constraint) {
+        return constraint->condition->GetFieldName().CompareNoCase(field) == 0;
+    });
     return ERROR_NONE;
 }
 

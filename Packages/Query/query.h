@@ -49,6 +49,8 @@ public:
     ErrorCode Remove();
 
     ErrorCode GetMemberCount(size_t& count) const;
+    // Whether there is a constraint on the field, in any letter case.
+    ErrorCode HasField(const CString& field, bool& has) const;
     ErrorCode ForEach(GQuery_ConstraintVisitor visit) const;
     bool IsSameGroup(const GQuery_Group& other) const { return m_group == other.m_group; }
 
@@ -106,7 +108,6 @@ public:
 
 private:
     friend class GQuery_Group;
-    static ErrorCode CheckField(const GQuery_Group& group, const CString& field);
     ErrorCode Check() const;
     ErrorCode GetCodes(GBitvec_BitVector*& codes) const;
     ErrorCode GetBands(GBandTable<GBand<double>>*& bands) const;

@@ -8,7 +8,6 @@ struct PQuery_Group : std::enable_shared_from_this<PQuery_Group>
 {
     explicit PQuery_Group(GQuery_Query& holder) : query(&holder) {}
     ~PQuery_Group();
-    bool Constrains(const CString& field) const;
 
     GQuery_Query* query;
     std::vector<std::shared_ptr<PQuery_Constraint>> constraints;
