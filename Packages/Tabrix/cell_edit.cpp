@@ -36,8 +36,10 @@ ErrorCode GCellEdit::Finish(bool cancel, bool move, UINT key)
     const ErrorCode code = GLog_Guard([&] { return Commit(GetWindowText(), cancel, move, key); });
     if (!alive) return code;
     m_closing = true;
+    const CWndPtr parent = GetFocus() == this ? GetParent()->Guard() : CWndPtr();
     DestroyWindow();
     m_closing = m_finishing = false;
+    if (parent) parent->SetFocus();
     return code == 0 ? code : GLOG_FAIL(code);
 }
 

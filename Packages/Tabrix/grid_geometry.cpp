@@ -37,10 +37,10 @@ GGridGeometry::GGridGeometry(const GZview_View& model, const CRect& clientRect)
 int32_t GGridGeometry::GetStep(GZview_Position place, int32_t slot) const
 {
     const std::vector<int32_t>& dimensions = m_layout.List(place);
-    int32_t step = 1;
-    for (size_t i = static_cast<size_t>(slot) + 1; i < dimensions.size(); ++i)
-        step *= std::max(1, m_layout.Dimension(dimensions[i]).GetPositionCount());
-    return step;
+    int64_t step = 1;
+    for (size_t i = static_cast<size_t>(slot + 1); i < dimensions.size(); ++i)
+        step = std::min<int64_t>(step * std::max(1, m_layout.Dimension(dimensions[i]).GetPositionCount()), INT32_MAX);
+    return static_cast<int32_t>(step);
 }
 
 std::vector<GGridGeometry::Group> GGridGeometry::GetGroups(GZview_Position place, int32_t slot) const
@@ -48,15 +48,20 @@ std::vector<GGridGeometry::Group> GGridGeometry::GetGroups(GZview_Position place
     const bool isRow = place == GZview_Position::Row;
     const int32_t first = isRow ? m_layout.nFirstRow : m_layout.nFirstColumn;
     const int32_t visible = std::max(1, isRow ? m_layout.nVisibleRows : m_layout.nVisibleColumns);
-    const int32_t unit = isRow ? rowHeight : columnWidth;
-    const int32_t origin = (isRow ? headerHeight : headerWidth) - first * unit;
+    const int32_t origin = isRow ? headerHeight : headerWidth, unit = isRow ? rowHeight : columnWidth;
     const int32_t count = m_layout.Dimension(m_layout.List(place)[static_cast<size_t>(slot)]).GetPositionCount();
     const int32_t step = GetStep(place, slot);
 
+    // A position of an outer dimension can span millions of rows: far away is far enough.
+    const auto edge = [&](int64_t line) {
+        constexpr int64_t Far = 1'000'000;
+        return origin + static_cast<int32_t>(std::clamp((line - first) * unit, -Far, Far));
+    };
     std::vector<Group> groups;
-    for (int32_t group = first / step; group <= (first + visible - 1) / step; ++group)
-        groups.push_back({GZview_PositionIndex(count > 0 ? group % count : -1), origin + group * step * unit,
-                          origin + (group + 1) * step * unit});
+    for (int32_t group = first / step; group <= (first + visible - 1) / step; ++group) {
+        const int64_t begin = int64_t{group} * step;
+        groups.push_back({GZview_PositionIndex(count > 0 ? group % count : -1), edge(begin), edge(begin + step)});
+    }
     return groups;
 }
 

@@ -109,8 +109,17 @@ ErrorCode GTableView::ClearCurrentCell()
     return 0;
 }
 
+std::vector<GZview_PositionIndex> GTableView::GetCurrentPositions() const
+{
+    std::vector<GZview_PositionIndex> positions;
+    for (const GZview_Dimension& dimension : Layout().aDimensions)
+        positions.push_back(dimension.nCurrentPosition);
+    return positions;
+}
+
 ErrorCode GTableView::BeginCellEdit(const CString& text, bool arrowsStay)
 {
+    GLOG_TRY(m_CellEdit.Close(false)); // it may be open out of sight
     const GZview_View& model = *GetModel();
     bool stored = false;
     if (!model.IsReadOnly() && !model.IsEmpty()) GLOG_TRY(ShowsStoredCells(stored));
@@ -128,21 +137,15 @@ ErrorCode GTableView::BeginCellEdit(const CString& text, bool arrowsStay)
         else
             GLOG_TRY(GStr_FormatNumber(shown, value, decimals, false, true));
     }
-    std::vector<GZview_PositionIndex> positions;
-    for (const GZview_Dimension& dimension : Layout().aDimensions)
-        positions.push_back(dimension.nCurrentPosition);
     const CRect rect = GetCurrentCellRect();
-    return m_CellEdit.Begin(*this, shown, positions, rect, text.IsEmpty(), !rect.IsRectEmpty(), arrowsStay);
+    return m_CellEdit.Begin(*this, shown, GetCurrentPositions(), rect, text.IsEmpty(), !rect.IsRectEmpty(), arrowsStay);
 }
 
 // Before every paint: the editor goes where its cell goes, and closes when another cell has become current.
-ErrorCode GTableView::SyncCellEditor()
+void GTableView::SyncCellEditor()
 {
-    if (!m_CellEdit.IsEditing()) return 0;
-    const std::vector<GZview_PositionIndex>& edited = m_CellEdit.GetPositions();
-    const std::vector<GZview_Dimension>& dimensions = Layout().aDimensions;
-    for (size_t i = 0; i < edited.size(); ++i)
-        if (edited[i] != dimensions[i].nCurrentPosition) return m_CellEdit.Close(false);
+    if (!m_CellEdit.IsEditing()) return;
+    if (m_CellEdit.GetPositions() != GetCurrentPositions()) return PostMessage(CloseEditorMessage);
     const CRect rect = GetCurrentCellRect();
     if (!rect.IsRectEmpty()) {
         m_CellEdit.MoveWindow(rect, false);
@@ -154,5 +157,11 @@ ErrorCode GTableView::SyncCellEditor()
         m_CellEdit.ShowWindow(SW_HIDE);
         SetFocus();
     }
+}
+
+// Painting writes nothing: what was typed is stored right after it.
+LRESULT GTableView::OnCloseEditor(WPARAM, LPARAM)
+{
+    if (m_CellEdit.IsEditing()) ReportError(m_CellEdit.Close(false));
     return 0;
 }

@@ -39,31 +39,16 @@ bool GTableView::IsOverDataCell(CPoint point) const
            !m_CellEdit.IsEditing();
 }
 
-bool GTableView::IsCellSelected(int32_t row, int32_t column) const
-{
-    const GZview_Layout& layout = Layout();
-    const auto any = [&](GZview_Position place, int32_t index) {
-        const std::vector<int32_t>& dimensions = layout.List(place);
-        for (size_t slot = 0; slot < dimensions.size(); ++slot) {
-            const GZview_Dimension& dimension = layout.Dimension(dimensions[slot]);
-            if (dimension.GetPositionCount() == 0) continue;
-            const int32_t step = GetGeometry().GetStep(place, static_cast<int32_t>(slot));
-            if (dimension.IsSelected(GZview_PositionIndex(index / step % dimension.GetPositionCount()))) return true;
-        }
-        return false;
-    };
-    return (column >= 0 && any(GZview_Position::Column, column + layout.nFirstColumn)) ||
-           (row >= 0 && any(GZview_Position::Row, row + layout.nFirstRow));
-}
-
 // The label under the point as it was painted last; without lines where there is none.
 GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
 {
-    if (hit.dimension < 0 || m_dimensionHeaders.empty()) return {};
-    CDC dc(const_cast<GTableView&>(*this));
-    const GGridGeometry geometry = GetGeometry();
+    if (hit.dimension < 0) return {};
     const auto place = static_cast<GZview_Position>(hit.area);
     const auto slot = static_cast<size_t>(hit.slot);
+    const std::vector<HeaderRun>& runs = m_headers[static_cast<size_t>(place)];
+    if (slot >= runs.size() || runs[slot].dimension != hit.dimension) return {};
+    CDC dc(const_cast<GTableView&>(*this));
+    const GGridGeometry geometry = GetGeometry();
     if (place == GZview_Position::Layer) return GetLayerLabel(dc, geometry, hit.slot);
     if (hit.row < 0 && hit.column < 0)
         return GHeaderLabel::OfName(dc, geometry.GetNameRect(place, hit.slot),
@@ -72,7 +57,7 @@ GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
     if (hit.position < 0) return {};
     const bool isRow = place == GZview_Position::Row;
     const auto groups = geometry.GetGroups(place, hit.slot);
-    const std::vector<GZview_Header>& headers = m_headers[static_cast<size_t>(place)][slot].headers;
+    const std::vector<GZview_Header>& headers = runs[slot].headers;
     const bool isInnermost = slot + 1 == Layout().List(place).size();
     for (size_t i = 0; i < std::min(groups.size(), headers.size()); ++i) {
         if ((isRow ? point.y : point.x) >= groups[i].end) continue;
@@ -160,15 +145,14 @@ void GTableView::OnLButtonDown(UINT keys, CPoint point)
 
 ErrorCode GTableView::ButtonDown(UINT keys, CPoint point)
 {
-    if (!BeginResize(point)) {
-        if (GetModel()->GetDimensionCount() == 0)
-            MessageBeep(MB_ICONEXCLAMATION);
-        else {
-            GLOG_TRY(SelectAt(keys, point));
-            GLOG_TRY(RefreshTableWindow(this, RefreshLists));
-        }
+    GLOG_TRY(m_CellEdit.Close(false)); // a cell that could not be written stays the current one
+    if (BeginResize(point)) return 0;
+    if (GetModel()->GetDimensionCount() == 0) {
+        MessageBeep(MB_ICONEXCLAMATION);
+        return 0;
     }
-    return m_CellEdit.Close(false);
+    GLOG_TRY(SelectAt(keys, point));
+    return RefreshTableWindow(this, RefreshLists);
 }
 
 ErrorCode GTableView::SelectAt(UINT keys, CPoint point)

@@ -90,24 +90,27 @@ static void DrawLine(CDC& dc, CPoint from, CPoint to)
 
 // ---- what is painted -----------------------------------------------------------------------------------------------
 
-void GTableView::ForgetHeaders()
+ErrorCode GTableView::ReadDimensionHeaders()
 {
     m_headers = {};
     m_dimensionHeaders.clear();
     m_missingLabels.clear();
+    GZview_View& model = *GetModel();
+    for (int32_t d = 0; d < model.GetDimensionCount(); ++d) {
+        GDimensionHeader header;
+        GLOG_TRY(model.GetDimensionName(d, header.name));
+        GLOG_TRY(model.HasDimensionNote(d, header.hasNote));
+        GLOG_TRY(model.GetGroupLevel(d, header.groupLevel));
+        m_dimensionHeaders.push_back(std::move(header));
+    }
+    m_bHeadersOutdated = false;
+    return 0;
 }
 
 ErrorCode GTableView::ReadHeaders(const GGridGeometry& geometry)
 {
     GZview_View& model = *GetModel();
-    if (m_dimensionHeaders.empty())
-        for (int32_t d = 0; d < model.GetDimensionCount(); ++d) {
-            GDimensionHeader header;
-            GLOG_TRY(model.GetDimensionName(d, header.name));
-            GLOG_TRY(model.HasDimensionNote(d, header.hasNote));
-            GLOG_TRY(model.GetGroupLevel(d, header.groupLevel));
-            m_dimensionHeaders.push_back(std::move(header));
-        }
+    if (m_bHeadersOutdated) GLOG_TRY(ReadDimensionHeaders());
     for (const GZview_Position place : {GZview_Position::Row, GZview_Position::Column, GZview_Position::Layer}) {
         const std::vector<int32_t>& dimensions = Layout().List(place);
         std::vector<HeaderRun>& runs = m_headers[static_cast<size_t>(place)];
@@ -365,13 +368,13 @@ void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, 
         GStr_FormatNumber(number, m_cells.values[index], m_cells.decimals[index], true, true);
         text = number.c_str();
     }
-    constexpr int32_t Padding = 2;
+    constexpr int32_t Padding = 4;
     const std::span<const uint8_t> footnotes =
         m_footnotes ? m_footnotes->GetNumbers(static_cast<uint32_t>(index)) : std::span<const uint8_t>();
     if (text.empty() && footnotes.empty()) return;
 
     dc.SelectObject(TableFonts::List);
-    const int32_t top = rect.bottom - GGridGeometry::GetLineHeight();
+    const int32_t top = rect.top + 1; // in line with the labels beside it
     int32_t room = rect.Width() - 1 - Padding;
     int32_t width = dc.GetTextExtent(text).cx;
     CString marks;
@@ -405,7 +408,10 @@ void GTableView::RepaintCurrentCell(int32_t oldRow, int32_t oldColumn)
 {
     const GZview_Layout& layout = Layout();
     const int32_t row = oldRow - layout.nFirstRow, column = oldColumn - layout.nFirstColumn;
-    if (m_cells.count != layout.nVisibleRows * layout.nVisibleColumns) return Invalidate(false);
+    const bool isPainted = m_rowHits.size() == static_cast<size_t>(layout.nVisibleRows) &&
+                           m_columnHits.size() == static_cast<size_t>(layout.nVisibleColumns) &&
+                           m_cells.count == layout.nVisibleRows * layout.nVisibleColumns;
+    if (!isPainted) return Invalidate(false);
     CDC dc(*this);
     dc.SetBkMode(TRANSPARENT);
     const GGridGeometry geometry = GetGeometry();
@@ -420,7 +426,10 @@ void GTableView::DrawCurrentCellFrame(CDC& dc, const GGridGeometry& geometry)
     const int32_t row = layout.nCurrentRow - layout.nFirstRow, column = layout.nCurrentColumn - layout.nFirstColumn;
     if (row < 0 || row >= layout.nVisibleRows || column < 0 || column >= layout.nVisibleColumns) return;
     const bool isSelected = m_rowHits[static_cast<size_t>(row)] + m_columnHits[static_cast<size_t>(column)] > 0;
-    dc.FrameRect(geometry.GetCellRect(row, column), isSelected ? WHITE_BRUSH : BLACK_BRUSH);
+    CRect rect = geometry.GetCellRect(row, column);
+    dc.FrameRect(rect, isSelected ? WHITE_BRUSH : BLACK_BRUSH);
+    rect.DeflateRect(1, 1);
+    dc.FrameRect(rect, isSelected ? WHITE_BRUSH : BLACK_BRUSH);
 }
 
 // ---- headers -------------------------------------------------------------------------------------------------------

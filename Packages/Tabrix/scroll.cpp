@@ -12,19 +12,14 @@ GGridGeometry GTableView::GetGeometry() const
 void GTableView::UpdateGridMetrics()
 {
     GZview_Layout& layout = Layout();
-    const auto count = [&](const std::vector<int32_t>& dimensions) {
-        int32_t product = 1;
-        for (const int32_t dimension : dimensions)
-            product *= std::max(1, layout.Dimension(dimension).GetPositionCount());
-        return product;
-    };
-    layout.nGridRows = count(layout.aRowDimensions);
-    layout.nGridColumns = count(layout.aColumnDimensions);
+    const GGridGeometry geometry = GetGeometry();
+    layout.nGridRows = geometry.GetLineCount(GZview_Position::Row);
+    layout.nGridColumns = geometry.GetLineCount(GZview_Position::Column);
     ComputeLayoutCurrentRow(layout);
     ComputeLayoutCurrentColumn(layout);
     layout.nFirstRow = std::clamp(layout.nFirstRow, 0, layout.nGridRows - 1);
     layout.nFirstColumn = std::clamp(layout.nFirstColumn, 0, layout.nGridColumns - 1);
-    GetGeometry().CountVisible(layout);
+    geometry.CountVisible(layout);
 }
 
 // ---- scroll bars and wheel -----------------------------------------------------------------------------------------
@@ -85,7 +80,6 @@ void GTableView::OnSize(UINT, int, int)
 {
     Default();
     Invalidate(false);
-    UpdateWindow();
 }
 
 // ---- the current cell ----------------------------------------------------------------------------------------------

@@ -43,6 +43,7 @@ const CMessageMap& GTableView::Messages() const
             On::Message(WM_KILLFOCUS, &GTableView::OnKillFocus),
             On::Message(WM_DESTROY, &GTableView::OnDestroy),
             On::Message(WM_ERASEBKGND, &GTableView::OnEraseBkgnd),
+            On::Message(CloseEditorMessage, &GTableView::OnCloseEditor),
             On::Message(GDrgobj_Message::MouseMove, &GTableView::OnDragMouseMove),
             On::Message(GDrgobj_Message::ButtonUp, &GTableView::OnDragButtonUp),
             On::Message(GDrgobj_Message::NonClient, &GTableView::OnDragNonClient),
@@ -80,6 +81,8 @@ ErrorCode GTableView::Attach()
     GLOG_TRY(UseApplicationLanguage());
     GLOG_TRY(GetDocument()->UpdateTitle());
     const int32_t count = model.GetDimensionCount();
+    for (int32_t dimension = 0; dimension < count; ++dimension)
+        GLOG_TRY(model.EnsureVisibleLabelFields(dimension));
     if (count == 0) return 0;
     GLOG_TRY(model.SetCurrentDimension(std::max(0, count - 2)));
     GLOG_TRY(SelectDimension(this, Layout(), model.GetCurrentDimension()));
@@ -132,9 +135,8 @@ void GTableView::OnUpdate(CView*, LPARAM, CCmdTarget*)
 void GTableView::OnDraw(CDC& dc)
 {
     if (!m_bAttached) return dc.FillSolidRect(GetClientRect(), RGB(255, 255, 255));
-    ErrorCode code = SyncCellEditor();
-    if (code == 0) code = GLog_Guard([&] { return PaintTable(dc); });
-    if (code != 0) ReportErrorOnce(*this, code);
+    SyncCellEditor();
+    ReportErrorOnce(*this, GLog_Guard([&] { return PaintTable(dc); }));
 }
 
 void GTableView::OnTimer(UINT id)
@@ -165,10 +167,4 @@ void GTableView::OnDestroy()
 {
     CloseOtherWindows(GTabrixView_Kind::Grid);
     Default();
-}
-
-void GTableView::HideScrollBars()
-{
-    SetScrollRange(SB_VERT, 0, 0);
-    SetScrollRange(SB_HORZ, 0, 0);
 }

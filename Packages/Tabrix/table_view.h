@@ -17,7 +17,6 @@ public:
     ~GTableView() override;
 
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Grid; }
-    void HideScrollBars();
 
     // ---- Where things are
     GGridGeometry GetGeometry() const;
@@ -38,10 +37,8 @@ public:
     // A cell outside the grid changes nothing.
     ErrorCode MoveCurrentCell(int32_t row, int32_t column, bool scrollIntoView);
     ErrorCode ClearAllSelections();
-    // Counted from the first visible row and column; -1 asks for the other alone.
-    bool IsCellSelected(int32_t row, int32_t column) const;
     // What stands in the headers is read again at the next paint.
-    void ForgetHeaders();
+    void ForgetHeaders() { m_bHeadersOutdated = true; }
 
     // ---- Editing
     // An empty text stands for what the cell shows.
@@ -74,6 +71,7 @@ private:
     void DrawCurrentCellFrame(CDC& dc, const GGridGeometry& geometry);
     void CountSelections();
     ErrorCode ReadHeaders(const GGridGeometry& geometry);
+    ErrorCode ReadDimensionHeaders();
     void FitLayerBoxes(CDC& dc);
     void UpdateScrollBars();
     bool IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const;
@@ -99,7 +97,9 @@ private:
     ErrorCode ClearCurrentCell();
     ErrorCode HandleKey(UINT key);
     ErrorCode ShowsStoredCells(bool& stored) const;
-    ErrorCode SyncCellEditor();
+    std::vector<GZview_PositionIndex> GetCurrentPositions() const;
+    void SyncCellEditor();
+    LRESULT OnCloseEditor(WPARAM, LPARAM);
 
     // ---- Mouse (mouse.cpp)
     enum MouseMode : uint16_t // what the mouse drags, kept in the layout
@@ -214,6 +214,7 @@ private:
         std::vector<GZview_PositionIndex> positions;
         std::vector<GZview_Header> headers;
     };
+    bool m_bHeadersOutdated = true;
     std::array<std::vector<HeaderRun>, 3> m_headers; // of each place
     std::vector<GDimensionHeader> m_dimensionHeaders;
     std::map<uint8_t, CString> m_missingLabels;
@@ -223,4 +224,5 @@ private:
     int32_t m_selecting = 0;                      // dimensions with a selection that counts
 
     static constexpr UINT AutoScrollTimer = 1;
+    static constexpr auto CloseEditorMessage = UserMessage(WM_USER);
 };
