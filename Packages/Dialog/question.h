@@ -19,7 +19,7 @@ protected:
     ErrorCode DoOK(bool& close) override;
 
 private:
-    void OnAnswer(UINT id);
+    void OnAnswerButton(UINT id);
 
     CString m_question;
     Shell::Answer m_answer = Shell::Answer::Cancel;

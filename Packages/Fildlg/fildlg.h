@@ -75,9 +75,11 @@ protected:
     ErrorCode CheckFile(const std::string& path, bool& accepted) override;
 };
 
-// Two boxes below the name that only tables have. The first ones are what is shown and what the user chose.
+// Two boxes below the name, for tables alone: their captions, and what they show at first and in the end.
 struct GFildlg_SaveOptions
 {
+    uint32_t aCaptionId = 0;
+    uint32_t bCaptionId = 0;
     bool a = false;
     bool b = false;
     bool bForced = false; // b is always set for tables

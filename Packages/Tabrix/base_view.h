@@ -125,9 +125,8 @@ protected:
 
 private:
     template <class Rule>
-    void Enable(CCmdUI& ui, Rule&& rule); // bool rule(const GZview_View& model, int32_t currentDimension)
+    void Enable(CCmdUI& ui, Rule&& rule);
     ErrorCode BecomeActive();
-    ErrorCode AskToSave(GTabrixDoc& document, bool& mayClose);
 
     GZview_View* m_pModel = nullptr;
     Busy m_nBusy = Idle;

@@ -2,7 +2,6 @@
 
 #include "Packages/Drgobj/drgobj.h"
 #include "Packages/Tabrix/document.h"
-#include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/main_toolbar.h"
 #include "Packages/Tabrix/table_view.h"
 
@@ -11,7 +10,6 @@ class GMainFrame : public CMDIFrameWnd
 {
 public:
     static GMainFrame* Get(); // null before start-up has made it, and in tests without one
-    static const CMessage<LRESULT(WPARAM, LPARAM)> ReportErrorMessage; // a code to be shown, when posted
 
     // What the user works with now; null when no table is open.
     GTabrixView* GetActiveView() const override;
@@ -36,7 +34,8 @@ public:
 
     // The menu that fits the active document: none open, read-only, writable.
     CMenu SelectMenuForActiveDocument() const;
-    const CMenu& GetTableMenu(bool isReadOnly) const { return isReadOnly ? m_readOnlyMenu : m_tableMenu; }
+    // After another document or language has become active.
+    void RefreshMenuBar();
     ErrorCode LoadMenus();
 
     const CMessageMap& Messages() const override;
@@ -48,7 +47,7 @@ protected:
 private:
     int OnCreate(CREATESTRUCT& create);
     ErrorCode CreateBars();
-    void ShowIndicators();
+    void OnDestroy();
     void OnInitMenu();
     void OnActivateApp(bool active);
     bool OnQueryEndSession();
@@ -61,7 +60,6 @@ private:
     void OnNextLanguage();
     void OnHelp();
     void OnUpdateHasTable(CCmdUI& ui);
-    LRESULT OnReportError(WPARAM code, LPARAM);
 
     // Panes of the status bar
     void OnPositionPaneUpdate(CCmdUI& ui);
@@ -78,5 +76,5 @@ private:
     CMenu m_noDocumentMenu, m_readOnlyMenu, m_tableMenu;
 };
 
-// After another document or language has become active, or a document may no longer be written.
+// See GMainFrame; does nothing without a main frame.
 void RefreshMenuBar();

@@ -3,9 +3,15 @@
 #include "Packages/Focal/annotations.h"
 #include "Platform/Window/window.h"
 
-// The one tip of the program: a line of text in a window, or a balloon that points at a cell and lists its footnotes
-// and its missing value. When to show and to hide one is up to the windows. Showing one for another window hides the
-// one that is there.
+// The one tip of the program: a text in a window, or a balloon that points at a cell and lists its footnotes and its
+// missing value. When to show and to hide one is up to the windows. Asking for one while another window has the tip
+// only hides that.
+
+enum class GTips_Mode
+{
+    Text,
+    Balloon
+};
 
 // With show, at that point of the owner's client area, moved and wrapped to stay in view. `shown` says whether there is
 // a tip now.
@@ -17,6 +23,6 @@ ErrorCode GTips_ShowBalloon(CWnd& owner, GLang_ID language, const GFocal_Definit
                             const GFocal_Definition& missingValue, bool show, const CRect& cell, bool* shown = nullptr);
 
 bool GTips_IsShown();
-bool GTips_IsBalloon(); // the last one that was asked for
-// Of a line in a tip.
+GTips_Mode GTips_GetState(); // of the tip that was shown last
+// The width of a line in a tip.
 int GTips_MeasureText(const CString& text);

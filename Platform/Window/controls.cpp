@@ -1182,6 +1182,11 @@ CString CListCtrl::GetItemText(int row, int column) const
     return item ? FromQt(item->text(column)) : CString();
 }
 
+void CListCtrl::SetItemPicture(int row, const CBitmap& picture)
+{
+    if (QTreeWidgetItem* const item = Row(*this, row)) item->setIcon(0, ToPixmap(picture));
+}
+
 void CListCtrl::SetItemData(int row, uintptr_t data)
 {
     if (QTreeWidgetItem* const item = Row(*this, row))
@@ -1240,6 +1245,14 @@ void CListCtrl::SetFocusedItem(int row)
 void CListCtrl::EnsureVisible(int row)
 {
     if (QTreeWidgetItem* const item = Row(*this, row)) item->treeWidget()->scrollToItem(item);
+}
+
+void CListCtrl::ShowSortOrder(int column, bool descending)
+{
+    auto* const view = GetImpl()->As<QTreeWidget>();
+    if (!view) return;
+    view->header()->setSortIndicatorShown(true);
+    view->header()->setSortIndicator(column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
 }
 
 void CListCtrl::SortItems(const std::function<bool(uintptr_t, uintptr_t)>& isLess)

@@ -37,6 +37,10 @@ protected:
         event->ignore();
         Enter(m_window.Get(), WM_CLOSE);
     }
+    void resizeEvent(QResizeEvent*) override
+    {
+        if (m_window) m_window->GetImpl()->SizeChanged();
+    }
 
 private:
     void PressDefault()
@@ -189,7 +193,10 @@ bool CDialog::Build(bool modal)
     pane->setWindowTitle(ToQt(source->caption));
     if (m_dialog->page)
         pane->resize(units.X(source->width), units.Y(source->height));
-    else
+    else if (source->style & WS_THICKFRAME) {
+        pane->setMinimumSize(units.X(source->width), units.Y(source->height));
+        pane->resize(pane->minimumSize());
+    } else
         pane->setFixedSize(units.X(source->width), units.Y(source->height));
     if (modal) pane->setWindowModality(Qt::ApplicationModal);
     m_dialog->ended = false;
@@ -262,9 +269,9 @@ void CDialog::EndDialog(int code)
     if (m_dialog->loop) m_dialog->loop->quit();
 }
 
-bool CDialog::Create()
+bool CDialog::Create(bool blocksOthers)
 {
-    if (!Build(false)) return false;
+    if (!Build(blocksOthers)) return false;
     const CWndPtr alive = Guard();
     const bool focus = OnInitDialog();
     if (!alive || !IsWindow()) return false;

@@ -179,6 +179,7 @@ public:
     int InsertItem(int row, std::string_view text); // the first column; -1: at the end
     void SetItemText(int row, int column, std::string_view text);
     CString GetItemText(int row, int column) const;
+    void SetItemPicture(int row, const CBitmap& picture); // before its text
     void SetItemData(int row, uintptr_t data);
     uintptr_t GetItemData(int row) const;
     void DeleteItem(int row);
@@ -189,6 +190,8 @@ public:
     int GetFocusedItem() const;
     void SetFocusedItem(int row);
     void EnsureVisible(int row);
+    // The heading whose column the rows are in the order of gets an arrow. The order itself is the caller's business.
+    void ShowSortOrder(int column, bool descending);
     // The order of two rows by their data. The selection stays on its rows.
     void SortItems(const std::function<bool(uintptr_t, uintptr_t)>& isLess);
 };
@@ -275,8 +278,9 @@ public:
     // Shows the dialog until EndDialog; answers its code, or -1 when there is no such template.
     int DoModal();
     void EndDialog(int code);
-    // Modeless: shown at once when the template has WS_VISIBLE, and it lives until DestroyWindow.
-    bool Create();
+    // Modeless: shown at once when the template has WS_VISIBLE, and it lives until DestroyWindow. One that blocks
+    // others is the only window that takes keys and clicks meanwhile.
+    bool Create(bool blocksOthers = false);
     void SetOwner(CWnd* owner); // before it is shown
     // False when a control refused its value; the user knows already.
     bool UpdateData(bool saveAndValidate = true);
@@ -310,7 +314,6 @@ public:
     explicit CPropertyPage(UINT templateId, UINT captionId = 0); // of a string
     CPropertySheet* GetSheet() const { return m_sheet; }
     void SetModified(bool modified = true); // enables Apply
-    void SetHasHelp(bool hasHelp) { m_hasHelp = hasHelp; }
     // Asks the pages in order until one does not answer 0.
     LRESULT QuerySiblings(WPARAM w, LPARAM l);
 
@@ -326,7 +329,6 @@ protected:
 private:
     CPropertySheet* m_sheet = nullptr;
     UINT m_captionId;
-    bool m_hasHelp = false;
 };
 
 // Pages behind tabs, with OK, Cancel and, if wanted, Apply and Help below. The pages belong to the caller.

@@ -193,6 +193,15 @@ public:
     // From the current language module; empty when it has none of that name.
     static CBitmap Load(const Resource::Id& id);
     static CBitmap LoadIcon(const Resource::Id& id, int size = 32);
+    // As the desktop shows them, for lists of files.
+    enum Stock
+    {
+        Folder,
+        File,
+        Home,
+        Disk
+    };
+    static CBitmap LoadStock(Stock picture, int size = 16);
 
     bool IsEmpty() const { return !m_pixels; }
     CSize GetSize() const;

@@ -12,17 +12,7 @@ namespace Drive {
 
 namespace {
 
-// Set before this file's own variables are there.
-std::function<void(const std::string&)>& Reporter()
-{
-    static std::function<void(const std::string&)> reporter;
-    return reporter;
-}
-void fail(const std::string& message)
-{
-    Reporter()(message);
-}
-
+std::function<void(const std::string&)> fail;
 std::deque<std::function<void(CDialog&)>> answers;
 std::deque<UINT> choices;
 CString lastMessage;
@@ -129,7 +119,7 @@ QString TextOf(int key, Qt::KeyboardModifiers modifiers)
 
 bool Prepare(std::function<void(const std::string&)> report)
 {
-    Reporter() = std::move(report);
+    fail = std::move(report);
     if (qEnvironmentVariableIsEmpty("TABVUE_TEST_SCREEN")) qputenv("QT_QPA_PLATFORM", "offscreen");
     TestHooks() = {ModalShown, PopupShown};
     return true;

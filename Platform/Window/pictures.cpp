@@ -58,6 +58,22 @@ CBitmap CBitmap::LoadIcon(const Resource::Id& id, int size)
     return icon;
 }
 
+CBitmap CBitmap::LoadStock(Stock picture, int size)
+{
+    StartToolkit();
+    static constexpr QStyle::StandardPixmap Pictures[] = {QStyle::SP_DirIcon, QStyle::SP_FileIcon,
+                                                          QStyle::SP_DirHomeIcon, QStyle::SP_DriveHDIcon};
+    const int scale = GetScreenScale();
+    const QIcon icon = QApplication::style()->standardIcon(Pictures[picture]);
+    CBitmap result(size, size, scale);
+    result.m_pixels->seeThrough = true;
+    QImage target = result.m_pixels->Header(true);
+    target.fill(Qt::transparent);
+    QPainter painter(&target);
+    icon.paint(&painter, 0, 0, size * scale, size * scale);
+    return result;
+}
+
 CSize CBitmap::GetSize() const
 {
     return m_pixels ? CSize{m_pixels->width, m_pixels->height} : CSize{};

@@ -603,6 +603,7 @@ enum WindowStyle : uint32_t
     WS_GROUP = 0x00020000,
     WS_HSCROLL = 0x00100000,
     WS_VSCROLL = 0x00200000,
+    WS_THICKFRAME = 0x00040000, // of dialogs: the user can make it larger, and its WM_SIZE moves the controls
     WS_BORDER = 0x00800000,
     WS_DISABLED = 0x08000000,
     WS_VISIBLE = 0x10000000,

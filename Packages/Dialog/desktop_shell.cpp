@@ -1,0 +1,45 @@
+#include "Packages/Dialog/desktop_shell.h"
+
+#include "Packages/Dialog/question.h"
+#include "Packages/Help/help.h"
+#include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
+
+void GDialog_Shell::ShowMessage(const CString& text, Kind kind)
+{
+    MessageBox(nullptr, text, {},
+               kind == Kind::Information ? MB_ICONINFORMATION
+               : kind == Kind::Error     ? MB_ICONHAND
+                                         : MB_ICONEXCLAMATION);
+}
+
+Shell::Answer GDialog_Shell::Ask(const CString& question, Buttons buttons)
+{
+    if (buttons == Buttons::YesToAll) {
+        Answer answer = Answer::Cancel;
+        GLangm_YesToAllDialog(question).Run(answer);
+        return answer;
+    }
+    const UINT kind = buttons == Buttons::YesNo         ? MB_YESNO
+                      : buttons == Buttons::YesNoCancel ? MB_YESNOCANCEL
+                      : buttons == Buttons::RetryCancel ? MB_RETRYCANCEL
+                      : buttons == Buttons::Ok          ? MB_OK
+                                                        : MB_OKCANCEL;
+    switch (MessageBox(nullptr, question, {}, kind | MB_ICONQUESTION)) {
+    case IDOK:
+        return Answer::Ok;
+    case IDYES:
+        return Answer::Yes;
+    case IDNO:
+        return Answer::No;
+    case IDRETRY:
+        return Answer::Retry;
+    default:
+        return Answer::Cancel;
+    }
+}
+
+void GDialog_Shell::OpenHelp(uint32_t context)
+{
+    if (GHelp_OpenPage(context) != 0) GLangm_MessageBox(Kind::Warning, IDS_HELP_NOT_OPENED);
+}

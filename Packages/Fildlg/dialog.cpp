@@ -1,0 +1,341 @@
+#include "Packages/Fildlg/dialog.h"
+
+#include "Packages/Langm/langm.h"
+#include "Packages/Nfile/nfile.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+#include <algorithm>
+
+const CMessageMap& PFildlg_List::Messages() const
+{
+    static const CMessageMap map{&CListCtrl::Messages(), {On::Message(WM_KEYDOWN, &PFildlg_List::OnKeyDown)}};
+    return map;
+}
+
+void PFildlg_List::OnKeyDown(UINT key, UINT, UINT)
+{
+    if (key == VK_BACK || (key == VK_UP && IsKeyDown(VK_MENU)))
+        m_goUp();
+    else
+        Default();
+}
+
+PFildlg_Dialog::PFildlg_Dialog(GFildlg_FileDialog& asked, const GResid_ResourceId& ids, const CString& title,
+                               std::string folder)
+    : GDialog_Dialog(ids, asked.m_owner), m_asked(asked), m_title(title), m_folder(std::move(folder))
+{
+    if (const auto* const save = dynamic_cast<GFildlg_SaveDialog*>(&asked)) m_options = save->m_options;
+    m_list.m_goUp = [this] { OnUp(); };
+}
+
+const CMessageMap& PFildlg_Dialog::Messages() const
+{
+    static const CMessageMap map{
+        &GDialog_Dialog::Messages(),
+        {On::Message(WM_SIZE, &PFildlg_Dialog::OnSize),
+         On::Control(CBN_SELCHANGE, IDC_FILE_FOLDER, &PFildlg_Dialog::OnFolderChosen),
+         On::Command(IDC_FILE_UP, &PFildlg_Dialog::OnUp),
+         On::Notify(LVN_ITEMCHANGED, IDC_FILE_PLACES, &PFildlg_Dialog::OnPlace),
+         On::Notify(LVN_ITEMCHANGED, IDC_FILE_LIST, &PFildlg_Dialog::OnFile),
+         On::Notify(NM_DBLCLK, IDC_FILE_LIST, &PFildlg_Dialog::OnFileOpened),
+         On::Notify(LVN_COLUMNCLICK, IDC_FILE_LIST, &PFildlg_Dialog::OnColumn),
+         On::Control(CBN_SELCHANGE, IDC_FILE_TYPE, &PFildlg_Dialog::OnType),
+         On::ControlRange(BN_CLICKED, IDC_FILE_OPTION_B, IDC_FILE_OPTION_A, &PFildlg_Dialog::OnOption),
+         On::Command(IDC_FILE_HELP, &PFildlg_Dialog::OnHelp)}};
+    return map;
+}
+
+// ---- filling it ----------------------------------------------------------------------------------------------------
+
+ErrorCode PFildlg_Dialog::DoInitDialog(bool& focusSet)
+{
+    using Layout = GDialog_Layout;
+    m_layout.Add(*this, IDC_FILE_FOLDER, Layout::Width);
+    m_layout.Add(*this, IDC_FILE_UP, Layout::X);
+    m_layout.Add(*this, IDC_FILE_PLACES, Layout::Height);
+    m_layout.Add(*this, IDC_FILE_LIST, Layout::Width | Layout::Height);
+    for (const UINT id : {IDC_FILE_NAME_LABEL, IDC_FILE_TYPE_LABEL})
+        m_layout.Add(*this, id, Layout::Y);
+    for (const UINT id : {IDC_FILE_NAME, IDC_FILE_TYPE})
+        m_layout.Add(*this, id, Layout::Width | Layout::Y);
+    for (const UINT id : {UINT{IDOK}, UINT{IDCANCEL}, UINT{IDC_FILE_HELP}})
+        m_layout.Add(*this, id, Layout::X | Layout::Y);
+
+    if (!m_title.IsEmpty()) SetWindowText(m_title);
+    CString help;
+    GLOG_TRY(GLangm_LoadString(IDS_HELP_BUTTON, help));
+    Item(IDC_FILE_HELP).SetWindowText(help);
+    GLOG_TRY(FillTypes());
+    GLOG_TRY(FillPlaces());
+    GLOG_TRY(FillOptions());
+    m_list.SubclassDlgItem(IDC_FILE_LIST, *this);
+    FillColumns();
+    ShowOptions();
+
+    auto& name = Item<CEdit>(IDC_FILE_NAME);
+    name.SetWindowText(Path::Shown(m_asked.m_name));
+    Go(m_folder);
+    name.SetFocus();
+    name.SetSel(0, -1);
+    focusSet = true;
+    return 0;
+}
+
+ErrorCode PFildlg_Dialog::FillTypes()
+{
+    auto& types = Item<CComboBox>(IDC_FILE_TYPE);
+    const auto& entries = m_asked.m_filters.GetEntries();
+    for (const auto& entry : entries)
+        types.AddString(entry.text);
+    types.SetCurSel(m_asked.m_filter);
+    types.EnableWindow(entries.size() > 1);
+    m_pattern = entries.empty() ? "*" : entries[static_cast<size_t>(m_asked.m_filter)].pattern;
+    return 0;
+}
+
+ErrorCode PFildlg_Dialog::FillPlaces()
+{
+    auto& places = Item<CListCtrl>(IDC_FILE_PLACES);
+    places.InsertColumn(0, {}, places.GetClientRect().Width() - 4);
+    CString home, root;
+    GLOG_TRY(GLangm_LoadString(IDS_HOME_FOLDER, home));
+    GLOG_TRY(GLangm_LoadString(IDS_ROOT_FOLDER, root));
+    AddPlace(PFildlg_ReadPath("~", "/"), home, CBitmap::LoadStock(CBitmap::Home));
+    AddPlace("/", root, CBitmap::LoadStock(CBitmap::Disk));
+    for (const std::string& folder : PFildlg_GetRecentFolders())
+        AddPlace(folder, Path::Shown(Path::Name(folder)), CBitmap::LoadStock(CBitmap::Folder));
+    return 0;
+}
+
+void PFildlg_Dialog::AddPlace(const std::string& folder, const CString& text, CBitmap picture)
+{
+    if (std::find(m_places.begin(), m_places.end(), folder) != m_places.end()) return;
+    auto& places = Item<CListCtrl>(IDC_FILE_PLACES);
+    places.SetItemPicture(places.InsertItem(-1, text), picture);
+    m_places.push_back(folder);
+}
+
+void PFildlg_Dialog::FillColumns()
+{
+    CString name, size, modified;
+    GLangm_LoadString(IDS_FILE_COLUMN_NAME, name);
+    GLangm_LoadString(IDS_FILE_COLUMN_SIZE, size);
+    GLangm_LoadString(IDS_FILE_COLUMN_MODIFIED, modified);
+    m_list.InsertColumn(0, name, 0);
+    m_list.InsertColumn(1, modified, 120);
+    m_list.InsertColumn(2, size, 80, true);
+    WidenNames();
+}
+
+void PFildlg_Dialog::WidenNames()
+{
+    const int others = m_list.GetColumnWidth(1) + m_list.GetColumnWidth(2) + GetScrollBarSize() + 4;
+    m_list.SetColumnWidth(0, m_list.GetClientRect().Width() - others);
+}
+
+// ---- going about ---------------------------------------------------------------------------------------------------
+
+void PFildlg_Dialog::Go(const std::string& folder)
+{
+    std::vector<PFildlg_Entry> entries;
+    if (PFildlg_ReadFolder(folder, m_pattern, entries) != 0) {
+        GLangm_MessageBox(Shell::Kind::Warning, IDS_FOLDER_NOT_READ, Path::Shown(folder));
+        return;
+    }
+    const std::string from = m_folder;
+    m_folder = folder;
+    m_entries = std::move(entries);
+
+    auto& around = Item<CComboBox>(IDC_FILE_FOLDER);
+    around.ResetContent();
+    m_around.clear();
+    for (std::string path = folder;; path = Path::Full(path + "/..")) {
+        around.AddString(Path::Shown(path));
+        m_around.push_back(path);
+        if (path == "/") break;
+    }
+    around.SetCurSel(0);
+    Item(IDC_FILE_UP).EnableWindow(folder != "/");
+    // Coming out of a folder, it is the one to go on from.
+    ShowFiles(from != folder && Path::Full(from + "/..") == folder ? std::string(Path::Name(from)) : std::string());
+}
+
+void PFildlg_Dialog::ShowFiles(const std::string& selected)
+{
+    m_selected = nullptr;
+    std::sort(m_entries.begin(), m_entries.end(), [this](const PFildlg_Entry& a, const PFildlg_Entry& b) {
+        return PFildlg_IsBefore(a, b, m_column, m_descending);
+    });
+    const CBitmap folder = CBitmap::LoadStock(CBitmap::Folder), file = CBitmap::LoadStock(CBitmap::File);
+    m_list.ShowSortOrder(static_cast<int>(m_column), m_descending);
+    m_list.SetRedraw(false);
+    m_list.DeleteAllItems();
+    int focused = 0;
+    for (const PFildlg_Entry& entry : m_entries) {
+        const int row = m_list.InsertItem(-1, entry.text);
+        m_list.SetItemPicture(row, entry.isFolder ? folder : file);
+        m_list.SetItemText(row, 1, PFildlg_FormatTime(entry));
+        m_list.SetItemText(row, 2, PFildlg_FormatSize(entry));
+        if (entry.name == selected) focused = row;
+    }
+    m_list.SetFocusedItem(focused);
+    if (!selected.empty()) m_list.SelectItem(focused);
+    m_list.EnsureVisible(focused);
+    m_list.SetRedraw(true);
+}
+
+void PFildlg_Dialog::OnSize(UINT, int, int)
+{
+    m_layout.Apply(*this);
+    WidenNames();
+}
+
+void PFildlg_Dialog::OnFolderChosen()
+{
+    const int chosen = Item<CComboBox>(IDC_FILE_FOLDER).GetCurSel();
+    if (chosen > 0) Go(std::string(m_around[static_cast<size_t>(chosen)]));
+}
+
+void PFildlg_Dialog::OnUp()
+{
+    Go(Path::Full(m_folder + "/.."));
+}
+
+void PFildlg_Dialog::OnPlace(const CNotification& notification)
+{
+    if (notification.selected) Go(m_places[static_cast<size_t>(notification.item)]);
+}
+
+void PFildlg_Dialog::OnFile(const CNotification& notification)
+{
+    if (!notification.selected) return;
+    const PFildlg_Entry& entry = m_entries[static_cast<size_t>(notification.item)];
+    if (entry.isFolder) return;
+    m_selected = &entry;
+    Item(IDC_FILE_NAME).SetWindowText(entry.text);
+}
+
+void PFildlg_Dialog::OnFileOpened(const CNotification&)
+{
+    OnOK();
+}
+
+void PFildlg_Dialog::OnColumn(const CNotification& notification)
+{
+    const auto column = static_cast<PFildlg_Column>(notification.column);
+    m_descending = column == m_column && !m_descending;
+    m_column = column;
+    ShowFiles();
+}
+
+void PFildlg_Dialog::OnType()
+{
+    m_asked.m_filter = Item<CComboBox>(IDC_FILE_TYPE).GetCurSel();
+    m_pattern = m_asked.m_filters.GetEntries()[static_cast<size_t>(m_asked.m_filter)].pattern;
+    CWnd& name = Item(IDC_FILE_NAME);
+    const CString typed = name.GetWindowText();
+    if (typed.IsEmpty() || typed.StartsWith("*.")) name.SetWindowText(m_pattern);
+    ShowOptions();
+    Go(std::string(m_folder));
+}
+
+// ---- the two boxes of save dialogs ---------------------------------------------------------------------------------
+
+ErrorCode PFildlg_Dialog::FillOptions()
+{
+    if (!m_options) return 0;
+    CString a, b;
+    GLOG_TRY(GLangm_LoadString(m_options->aCaptionId, a));
+    GLOG_TRY(GLangm_LoadString(m_options->bCaptionId, b));
+    for (const auto& [id, caption] : {std::pair{IDC_FILE_OPTION_A, a}, {IDC_FILE_OPTION_B, b}}) {
+        m_layout.Add(*this, id, GDialog_Layout::Y);
+        Item(id).SetWindowText(caption);
+        Item(id).ShowWindow();
+    }
+    return 0;
+}
+
+void PFildlg_Dialog::ShowOptions()
+{
+    if (!m_options) return;
+    auto& a = Item<CButton>(IDC_FILE_OPTION_A);
+    auto& b = Item<CButton>(IDC_FILE_OPTION_B);
+    int32_t type = GFnutil_AllFiles;
+    m_asked.GetSelectedType(type);
+    const bool isTable = type == GFnutil_Table;
+    if (isTable && m_options->bForced) m_options->b = true;
+    a.SetCheck(m_options->a);
+    b.SetCheck(m_options->b);
+    a.EnableWindow(isTable);
+    b.EnableWindow(isTable && !m_options->bForced);
+}
+
+void PFildlg_Dialog::OnOption(UINT id)
+{
+    (id == IDC_FILE_OPTION_A ? m_options->a : m_options->b) = Item<CButton>(id).GetCheck() == 1;
+}
+
+// ---- confirming a name ---------------------------------------------------------------------------------------------
+
+ErrorCode PFildlg_Dialog::DoOK(bool& close)
+{
+    close = false;
+    CWnd* const focus = GetFocus();
+    if (focus == &m_list) { // Enter opens the folder that it stands on
+        const std::vector<int> rows = m_list.GetSelectedItems();
+        if (!rows.empty() && m_entries[static_cast<size_t>(rows.front())].isFolder) {
+            Go(Path::Join(m_folder, m_entries[static_cast<size_t>(rows.front())].name));
+            return 0;
+        }
+    }
+    const CWnd& field = Item(focus == GetDlgItem(IDC_FILE_FOLDER) ? IDC_FILE_FOLDER : IDC_FILE_NAME);
+    // What goes wrong here is in the log, and the user can choose again.
+    Confirm(field.GetWindowText(), close);
+    return 0;
+}
+
+ErrorCode PFildlg_Dialog::Confirm(const CString& typed, bool& accepted)
+{
+    if (CString(typed).Trim().IsEmpty()) return 0;
+    const bool isSelected = m_selected && typed == m_selected->text;
+    std::string path = isSelected ? Path::Join(m_folder, m_selected->name) : PFildlg_ReadPath(typed, m_folder);
+    bool hasWildcards = false, isFolder = false, folderExists = false;
+    if (!isSelected) GLOG_TRY(GFnutil_HasWildcards(path, hasWildcards));
+    if (hasWildcards) {
+        m_pattern = Path::Name(path);
+        Go(Path::Full(Path::Folder(path)));
+        return 0;
+    }
+    GLOG_TRY(GNfile_IsDirectory(path, isFolder));
+    if (isFolder) {
+        Item(IDC_FILE_NAME).SetWindowText({});
+        Go(path);
+        return 0;
+    }
+    const std::string folder = Path::Full(Path::Folder(path));
+    GLOG_TRY(GNfile_IsDirectory(folder, folderExists));
+    if (!folderExists)
+        return GLangm_MessageBox(Shell::Kind::Information, IDS_FILE_TO_OPEN_MISSING, Path::Shown(folder));
+
+    GLOG_TRY(Complete(path));
+    GLOG_TRY(m_asked.CheckFile(path, accepted));
+    if (!accepted) return 0;
+    const ErrorCode code = m_asked.CheckName(path, accepted);
+    if (accepted) {
+        m_path = path;
+        PFildlg_AddRecentFolder(folder);
+    }
+    return code;
+}
+
+ErrorCode PFildlg_Dialog::Complete(std::string& path) const
+{
+    bool has = false;
+    int32_t type = GFnutil_AllFiles;
+    GLOG_TRY(GFnutil_HasExtension(path, has));
+    if (has) return 0;
+    if (!m_asked.m_filters.GetEntries().empty()) GLOG_TRY(m_asked.GetSelectedType(type));
+    if (type != GFnutil_AllFiles) return GFnutil_AddTypeExtension(path, type);
+    return m_asked.m_defaultExtension.empty() ? 0 : GFnutil_AppendExtension(path, m_asked.m_defaultExtension);
+}

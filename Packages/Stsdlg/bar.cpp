@@ -1,0 +1,270 @@
+#include "Packages/Stsdlg/bar.h"
+
+#include "Packages/Gauge/gauge.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Stsdlg/reporter_dialog.h"
+#include "Platform/Window/frame.h"
+#include "Resources/resource.h"
+
+#include <optional>
+
+// ---- the texts of the kinds ----------------------------------------------------------------------------------------
+
+namespace {
+
+// The form in which a kind is reported.
+enum class Form
+{
+    Plain,
+    Count,
+    Named,
+    Values,
+    Pages
+};
+
+struct Message
+{
+    int kind;
+    Form form;
+    uint32_t text;
+};
+
+constexpr Message Messages[] = {
+    {0, Form::Plain, IDS_JOB_PREPARE},
+    {0, Form::Count, IDS_JOB_PREPARE},
+    {1, Form::Plain, IDS_JOB_RECODE},
+    {2, Form::Count, IDS_JOB_BUILD_RECORDS},
+    {3, Form::Plain, IDS_JOB_OPEN_INPUTS},
+    {4, Form::Plain, IDS_JOB_BUILD_GROUPS},
+    {5, Form::Plain, IDS_JOB_BUILD_MEANS},
+    {6, Form::Plain, IDS_JOB_FINISH},
+    {7, Form::Plain, IDS_JOB_KIND_7},
+    {8, Form::Values, IDS_JOB_KIND_8},
+    {9, Form::Plain, IDS_JOB_KIND_9},
+    {10, Form::Plain, IDS_JOB_BUILD_CELLS},
+    {11, Form::Values, IDS_JOB_KIND_11},
+    {12, Form::Count, IDS_JOB_READ_INPUT},
+    {13, Form::Plain, IDS_JOB_REORGANISE},
+    {14, Form::Count, IDS_JOB_REORGANISE_BLOCKS},
+    {15, Form::Count, IDS_JOB_MERGE_BLOCKS},
+    {16, Form::Plain, IDS_JOB_MERGE},
+    {17, Form::Count, IDS_JOB_PURGE_BLOCKS},
+    {18, Form::Plain, IDS_JOB_CALCULATE_GROUPS},
+    {18, Form::Values, IDS_JOB_CALCULATE_GROUPS},
+    {19, Form::Plain, IDS_JOB_CREATE_FILE},
+    {20, Form::Count, IDS_JOB_MAKE_ITEMS},
+    {21, Form::Count, IDS_JOB_WRITE_RECORDS},
+    {21, Form::Named, IDS_JOB_APPEND_SECOND_PASS},
+    {22, Form::Count, IDS_JOB_READ_RECORDS},
+    {22, Form::Named, IDS_JOB_APPEND_FIRST_PASS},
+    {23, Form::Count, IDS_JOB_KIND_23},
+    {24, Form::Values, IDS_JOB_KIND_24},
+    {25, Form::Named, IDS_JOB_KIND_25},
+    {26, Form::Named, IDS_JOB_KIND_26},
+    {27, Form::Count, IDS_JOB_READ_FOLDER},
+    {28, Form::Plain, IDS_JOB_KIND_28},
+    {29, Form::Plain, IDS_JOB_KIND_29},
+    {30, Form::Count, IDS_JOB_KIND_30},
+    {31, Form::Plain, IDS_JOB_KIND_31},
+    {32, Form::Named, IDS_JOB_EXPORT_COLUMNS},
+    {33, Form::Count, IDS_JOB_WRITE_ROWS},
+    {34, Form::Values, IDS_JOB_KIND_34},
+    {35, Form::Plain, IDS_JOB_EXPORT_TABLE},
+    {36, Form::Count, IDS_JOB_WRITE_DBASE},
+    {37, Form::Count, IDS_JOB_PRINT_DIMENSION}, // of an unknown number of pages
+    {38, Form::Count, IDS_JOB_KIND_38},
+    {39, Form::Pages, IDS_JOB_PRINT_PAGES}, // the same
+    {40, Form::Pages, IDS_JOB_PRINT_RANGE},
+    {41, Form::Values, IDS_JOB_IMPORT_ITEMS},
+    {42, Form::Count, IDS_JOB_WRITE_EXTRACT},
+    {43, Form::Count, IDS_JOB_WRITE_PROFILE},
+    {44, Form::Count, IDS_JOB_KIND_44},
+    {44, Form::Named, IDS_JOB_KIND_44},
+    {45, Form::Count, IDS_JOB_KIND_45},
+    {45, Form::Named, IDS_JOB_KIND_45},
+};
+
+ErrorCode FindText(GStatus_MessageKind kind, Form form, uint32_t& text)
+{
+    for (const Message& message : Messages)
+        if (message.kind == static_cast<int>(kind) && message.form == form) {
+            text = message.text;
+            return 0;
+        }
+    return GLOG_FAIL(5850);
+}
+
+int32_t Percent(uint64_t done, uint64_t total)
+{
+    return total == 0 ? 0 : static_cast<int32_t>(done * 100 / total);
+}
+
+// The one in front, or the main window while another program is.
+CWnd* FindOwner()
+{
+    CWnd* const active = CWnd::GetActiveWindow();
+    return active || !CWinApp::Get() ? active : CWinApp::Get()->GetMainWnd();
+}
+
+} // namespace
+
+// ---- the reporter --------------------------------------------------------------------------------------------------
+
+struct GStatus_Bar::Impl
+{
+    // What 0 to 100 percent of a nested job mean on the gauge.
+    struct Range
+    {
+        double base = 0;
+        double scale = 1;
+    };
+    struct Open
+    {
+        Open() : dialog(FindOwner()) {}
+        ~Open()
+        {
+            dialog.DestroyWindow();
+            GGauge_UnregisterClass();
+        }
+        CJobScope job;
+        PStatus_ReporterDialog dialog;
+    };
+
+    // Null before Begin, and when the window in front of which the dialog stood is gone.
+    PStatus_ReporterDialog* Dialog() { return open && open->dialog.IsWindow() ? &open->dialog : nullptr; }
+    ErrorCode Show(GStatus_MessageKind kind, Form form, GLangm_Values values, int32_t percent);
+
+    std::vector<Range> ranges{Range()};
+    std::optional<Open> open;
+    std::optional<GStatus_MessageKind> shown;
+    uint32_t ticks = 0;
+};
+
+ErrorCode GStatus_Bar::Impl::Show(GStatus_MessageKind kind, Form form, GLangm_Values values, int32_t percent)
+{
+    uint32_t id = 0;
+    GLOG_TRY(FindText(kind, form, id));
+    PStatus_ReporterDialog* const dialog = Dialog();
+    if (!dialog) return 0;
+    if (dialog->IsCancelled()) return ERROR_CANCELLED;
+    CString text;
+    GLOG_TRY(GLangm_FormatStringV(values, id, text));
+    dialog->Item(IDC_PROGRESS_MESSAGE).SetWindowText(text);
+    const Range& range = ranges.back();
+    ErrorCode code = 0;
+    if (percent != 0)
+        code = GGauge_SetPosition(*dialog, IDC_PROGRESS_GAUGE, static_cast<int>(percent * range.scale + range.base));
+    PumpMessages(shown != kind); // a new message is seen at once, whatever the job does next
+    shown = kind;
+    return code;
+}
+
+GStatus_Bar::GStatus_Bar() : m_impl(std::make_unique<Impl>()) {}
+GStatus_Bar::~GStatus_Bar() = default;
+
+ErrorCode GStatus_Bar::Begin(bool showProgress)
+{
+    if (m_impl->open) return GLOG_FAIL(5852);
+    GLOG_TRY(GGauge_RegisterClass());
+    m_impl->open.emplace();
+    if (!m_impl->open->dialog.Create(true)) {
+        m_impl->open.reset();
+        return GLOG_FAIL(5000);
+    }
+    m_impl->ticks = 0;
+    m_impl->shown.reset();
+    GLOG_TRY(ShowProgress(showProgress));
+    m_impl->open->dialog.ShowWindow();
+    PumpMessages(true);
+    return 0;
+}
+
+ErrorCode GStatus_Bar::End()
+{
+    if (!m_impl->open) return GLOG_FAIL(5851);
+    m_impl->open.reset();
+    return 0;
+}
+
+ErrorCode GStatus_Bar::ShowProgress(bool show)
+{
+    const CDialog* const dialog = m_impl->Dialog();
+    if (!dialog) return 0;
+    GLOG_TRY(GGauge_SetPosition(*dialog, IDC_PROGRESS_GAUGE, 0));
+    dialog->Item(IDC_PROGRESS_GAUGE).ShowWindow(show ? SW_SHOW : SW_HIDE);
+    return 0;
+}
+
+ErrorCode GStatus_Bar::DisableCancel(bool disable)
+{
+    if (const CDialog* const dialog = m_impl->Dialog()) dialog->Item(IDCANCEL).EnableWindow(!disable);
+    return 0;
+}
+
+ErrorCode GStatus_Bar::PushRange(int32_t low, int32_t high)
+{
+    if (!m_impl->open) return GLOG_FAIL(5851);
+    if (m_impl->ranges.size() > 5) return GLOG_FAIL(5854);
+    if (low < 0 || low > high || high > 100) return GLOG_FAIL(5855);
+    const Impl::Range outer = m_impl->ranges.back();
+    m_impl->ranges.push_back({outer.base + outer.scale * low, outer.scale * (high - low) * 0.01});
+    return 0;
+}
+
+ErrorCode GStatus_Bar::PopRange()
+{
+    if (!m_impl->open) return GLOG_FAIL(5851);
+    if (m_impl->ranges.size() == 1) return GLOG_FAIL(5853);
+    m_impl->ranges.pop_back();
+    return 0;
+}
+
+ErrorCode GStatus_Bar::Tick(int32_t every)
+{
+    const uint32_t step = static_cast<uint32_t>(std::max(1, every));
+    const uint32_t ticks = ++m_impl->ticks;
+    PumpMessages();
+    const PStatus_ReporterDialog* const dialog = m_impl->Dialog();
+    if (!dialog) return 0;
+    if (ticks % step == 0)
+        dialog->Item(IDC_PROGRESS_DOTS).SetWindowText(CString('.', static_cast<int>(ticks / step % 32)));
+    return dialog->IsCancelled() ? ERROR_CANCELLED : 0;
+}
+
+ErrorCode GStatus_Bar::ClearTick()
+{
+    if (const CDialog* const dialog = m_impl->Dialog()) dialog->Item(IDC_PROGRESS_DOTS).SetWindowText({});
+    return 0;
+}
+
+ErrorCode GStatus_Bar::Report(GStatus_MessageKind kind, int32_t percent)
+{
+    return m_impl->Show(kind, Form::Plain, {}, percent);
+}
+
+ErrorCode GStatus_Bar::ReportCount(GStatus_MessageKind kind, uint32_t count, uint32_t total)
+{
+    const int32_t percent = kind == GStatus_MessageKind::PrintingDimension ? 0 : Percent(count, total);
+    return m_impl->Show(kind, Form::Count, GLangm_Pack(count, total), percent);
+}
+
+ErrorCode GStatus_Bar::ReportNamed(GStatus_MessageKind kind, const CString& name, uint32_t count, uint32_t total)
+{
+    return m_impl->Show(kind, Form::Named, GLangm_Pack(name, count, total), Percent(count, total));
+}
+
+ErrorCode GStatus_Bar::ReportValues(GStatus_MessageKind kind, std::span<const int32_t> values, int32_t percent)
+{
+    return m_impl->Show(kind, Form::Values, std::vector<FormatValue>(values.begin(), values.end()), percent);
+}
+
+ErrorCode GStatus_Bar::Report2D(GStatus_MessageKind kind, int32_t i, int32_t iCount, bool iFastest, int32_t j,
+                                int32_t jCount)
+{
+    const int64_t done = iFastest ? i + int64_t{iCount} * j : j + int64_t{i} * jCount;
+    const int32_t percent =
+        kind == GStatus_MessageKind::PrintingPages
+            ? 0
+            : Percent(static_cast<uint64_t>(done), static_cast<uint64_t>(iCount) * static_cast<uint64_t>(jCount));
+    return m_impl->Show(kind, Form::Pages, GLangm_Pack(j + 1, jCount, i + 1, iCount), percent);
+}
