@@ -6,6 +6,17 @@
 #include "Packages/Str/str.h"
 #include "Resources/resource.h"
 
+ErrorCode GFocalu_ReadTable(std::string_view path, FunctionRef<ErrorCode(GFocal_Handle table)> read)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, table));
+    const ErrorCode code = GLog_Guard([&] { return read(table); });
+    const ErrorCode closed = GFocal_Close(table);
+    GLOG_TRY(code);
+    GLOG_TRY(closed);
+    return 0;
+}
+
 // ---- Languages ----
 
 ErrorCode GFocalu_GetFirstLanguage(GFocal_Handle table, GLang_ID& language)

@@ -7,6 +7,9 @@ class GLngdat_LanguageData;
 
 // Small jobs on a table that take several calls of the engine. What was done before a failure stays done.
 
+// Opens a table for reading, for the time of one call. What fails first is the answer.
+ErrorCode GFocalu_ReadTable(std::string_view path, FunctionRef<ErrorCode(GFocal_Handle table)> read);
+
 // ---- Languages ----
 
 // 1 for a table without languages.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Packages/Tabrix/command_line.h"
+#include "Packages/Tabrix/messages.h"
 #include "Platform/Base/instance.h"
-#include "Platform/Base/shell.h"
 #include "Platform/Window/frame.h"
 #include "Platform/Window/watch.h"
 
@@ -41,29 +41,37 @@ public:
     const CMessageMap& Messages() const override;
 
 private:
-    // ---- Start-up (application.cpp): each step is a line in Start, in order.
     ErrorCode Start();
     ErrorCode StartLog();
-    ErrorCode StartServices();
-    ErrorCode CreateMainFrame();
+    ErrorCode StartTexts();
+    ErrorCode StartEngine();
+    ErrorCode HandOver();
+    ErrorCode LoadPreferences();
     ErrorCode ChooseLanguage();
     ErrorCode ChooseSection();
-    void ShowLogo();
+    void RegisterWindowClasses();
+    void CreateDocTemplates();
+    ErrorCode CreateMainFrame();
+    void ShowLogo() const;
     void ShowMainFrame();
     void ListenToOthers();
     void ReadRecentFileList();
     void WriteRecentFileList();
     void ShutDownServices();
 
-    void OnFileOpen();
+    void OpenHandedOverFiles();
     void OnHelpContents();
+    void OnUpdateHelpContents(CCmdUI& ui);
     void OnAbout();
 
     std::vector<std::string> m_arguments;
     CommandLineRecord m_commandLine;
     Instance m_instance;
+    bool m_runsElsewhere = false;
+    bool m_hasFilesWaiting = false; // of another start, for the end of a job
+    std::vector<std::string> m_waitingFiles;
+    bool m_settingsFailed = false; // to be written at the end
     CReadWatch m_instanceWatch;
-    std::unique_ptr<Shell> m_shell;
+    WindowShell m_shell;
     std::vector<CMultiDocTemplate*> m_templates;
-    int m_engineStarts = 0;
 };

@@ -125,8 +125,9 @@ protected:
 
 private:
     template <class Rule>
-    void Enable(CCmdUI& ui, Rule&& rule);
+    void Enable(CCmdUI& ui, Rule&& rule); // bool rule(const GZview_View& model, int32_t currentDimension)
     ErrorCode BecomeActive();
+    ErrorCode AskToSave(GTabrixDoc& document, bool& mayClose);
 
     GZview_View* m_pModel = nullptr;
     Busy m_nBusy = Idle;

@@ -14,7 +14,6 @@ struct CommandLineRecord
 {
     std::vector<std::string> files;
     CString section;                   // /P: the main section of the settings; at most 31 characters
-    CString logoProgram;               // /G: read for those who still pass it
     GLang_ID language = GLANG_NEUTRAL; // /L:
 };
 

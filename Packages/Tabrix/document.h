@@ -65,4 +65,5 @@ private:
     GFocal_Handle m_hTable = GFOCAL_NO_TABLE;
     Kind m_nKind = Kind::Table;
     bool m_bOpenedFromExtract = false;
+    bool m_bLossAccepted = false; // the table could not be saved, and the user closes it all the same
 };

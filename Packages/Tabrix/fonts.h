@@ -4,8 +4,9 @@
 
 // The fonts of the table windows, the build bar and the query window.
 namespace TableFonts {
-inline const CFont List{-13};
-inline const CFont Group{-13, FW_BOLD, false, true}; // items that open when clicked
-inline const CFont Link{-13, FW_NORMAL, false, true};
-inline const CFont Footnote{-11};
+inline const CFont List{.height = -13, .face = {}};
+inline const CFont Group{
+    .height = -13, .weight = FW_BOLD, .underline = true, .face = {}}; // items that open when clicked
+inline const CFont Link{.height = -13, .underline = true, .face = {}};
+inline const CFont Footnote{.height = -11, .face = {}};
 } // namespace TableFonts

@@ -54,6 +54,7 @@ public:
     std::vector<Group> GetGroups(GZview_Position place, int32_t slot) const;
     // Rows or columns of the grid that one position of the dimension spans.
     int32_t GetStep(GZview_Position place, int32_t slot) const;
+    int32_t GetLineCount(GZview_Position place) const { return GetStep(place, -1); } // rows or columns of the grid
 
     // Without the lines around them. Rows and columns count from the first visible ones.
     CRect GetCellRect(int32_t row, int32_t column) const;
@@ -79,6 +80,9 @@ public:
     std::vector<int32_t> layerEdges;
 
 private:
-    bool IsInnermost(int32_t columnSlot) const { return columnSlot + 1 == m_layout.aColumnDimensions.size(); }
+    bool IsInnermost(int32_t columnSlot) const
+    {
+        return columnSlot + 1 == static_cast<int32_t>(m_layout.aColumnDimensions.size());
+    }
     const GZview_Layout& m_layout;
 };

@@ -2,6 +2,7 @@
 
 #include "Packages/Drgobj/drgobj.h"
 #include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/main_toolbar.h"
 #include "Packages/Tabrix/table_view.h"
 
@@ -10,6 +11,7 @@ class GMainFrame : public CMDIFrameWnd
 {
 public:
     static GMainFrame* Get(); // null before start-up has made it, and in tests without one
+    static const CMessage<LRESULT(WPARAM, LPARAM)> ReportErrorMessage; // a code to be shown, when posted
 
     // What the user works with now; null when no table is open.
     GTabrixView* GetActiveView() const override;
@@ -34,8 +36,7 @@ public:
 
     // The menu that fits the active document: none open, read-only, writable.
     CMenu SelectMenuForActiveDocument() const;
-    // After another document or language has become active.
-    void RefreshMenuBar();
+    const CMenu& GetTableMenu(bool isReadOnly) const { return isReadOnly ? m_readOnlyMenu : m_tableMenu; }
     ErrorCode LoadMenus();
 
     const CMessageMap& Messages() const override;
@@ -47,7 +48,7 @@ protected:
 private:
     int OnCreate(CREATESTRUCT& create);
     ErrorCode CreateBars();
-    void OnDestroy();
+    void ShowIndicators();
     void OnInitMenu();
     void OnActivateApp(bool active);
     bool OnQueryEndSession();
@@ -60,6 +61,7 @@ private:
     void OnNextLanguage();
     void OnHelp();
     void OnUpdateHasTable(CCmdUI& ui);
+    LRESULT OnReportError(WPARAM code, LPARAM);
 
     // Panes of the status bar
     void OnPositionPaneUpdate(CCmdUI& ui);
@@ -76,5 +78,5 @@ private:
     CMenu m_noDocumentMenu, m_readOnlyMenu, m_tableMenu;
 };
 
-// See GMainFrame; does nothing without a main frame.
+// After another document or language has become active, or a document may no longer be written.
 void RefreshMenuBar();

@@ -11,6 +11,7 @@ class GMainToolBar : public CToolBar
 {
 public:
     ErrorCode Setup(CFrameWnd& frame);
+    void ShowToolTips(); // in the current language
     ErrorCode FillDimensionCombo(const GZview_View& model);
     void ClearDimensionCombo() { m_dimensions.ResetContent(); }
     void EnableDimensionCombo(bool enable) { m_dimensions.EnableWindow(enable); }

@@ -17,8 +17,6 @@ public:
     ~GTableView() override;
 
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Grid; }
-    ErrorCode IsNameUsed(const CString& name, bool& used, bool& usedByDerived) override;
-    void HideScrollBars();
 
     // ---- Where things are
     GGridGeometry GetGeometry() const;
@@ -39,10 +37,8 @@ public:
     // A cell outside the grid changes nothing.
     ErrorCode MoveCurrentCell(int32_t row, int32_t column, bool scrollIntoView);
     ErrorCode ClearAllSelections();
-    // Counted from the first visible row and column; -1 asks for the other alone.
-    bool IsCellSelected(int32_t row, int32_t column) const;
     // What stands in the headers is read again at the next paint.
-    void ForgetHeaders();
+    void ForgetHeaders() { m_bHeadersOutdated = true; }
 
     // ---- Editing
     // An empty text stands for what the cell shows.
@@ -61,54 +57,84 @@ protected:
 
 private:
     // ---- Painting (paint.cpp)
-    struct CellLook;
+    void OnPaint();
     ErrorCode PaintTable(CDC& dc);
     void PaintLayerBar(CDC& dc, const GGridGeometry& geometry);
-    void PaintLayerBox(CDC& dc, const CRect& rect, const GHeaderLabel& label, bool isCurrent);
     ErrorCode PaintCells(CDC& dc, const GGridGeometry& geometry);
     void PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column);
-    void PaintGridLines(CDC& dc, const GGridGeometry& geometry);
     void PaintColumnHeaders(CDC& dc, const GGridGeometry& geometry);
     void PaintRowHeaders(CDC& dc, const GGridGeometry& geometry);
     void PaintBorders(CDC& dc, const GGridGeometry& geometry);
+    static void PaintNameBox(CDC& dc, const CRect& rect, const GHeaderLabel& label, bool isCurrent, COLORREF ground,
+                             bool whiteText);
+    void RepaintCurrentCell(int32_t oldRow, int32_t oldColumn);
     void DrawCurrentCellFrame(CDC& dc, const GGridGeometry& geometry);
     void CountSelections();
-    ErrorCode ReadHeaders();
+    ErrorCode ReadHeaders(const GGridGeometry& geometry);
+    ErrorCode ReadDimensionHeaders();
     void FitLayerBoxes(CDC& dc);
     void UpdateScrollBars();
     bool IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const;
+    GHeaderLabel GetLayerLabel(CDC& dc, const GGridGeometry& geometry, int32_t slot) const;
+    CString BuildFootnoteMarks(std::span<const uint8_t> footnotes) const;
+    const CString& GetMissingLabel(uint8_t code);
+    // A text of the table in the view's language, else in its first one, else in any other.
+    template <class Read>
+    CString FindText(Read&& read, int32_t number) const;
 
     // ---- Scrolling (scroll.cpp)
+    void Scroll(GZview_Position place, UINT code, UINT position);
     void OnVScroll(UINT code, UINT position, CScrollBar* bar);
     void OnHScroll(UINT code, UINT position, CScrollBar* bar);
     bool OnMouseWheel(UINT keys, int delta, CPoint screenPoint);
     void OnSize(UINT kind, int cx, int cy);
-    ErrorCode AutoScroll();
+    void AutoScroll();
     ErrorCode FitLabelWidths();
 
     // ---- Keys (keys.cpp)
     void OnKeyDown(UINT key, UINT repeat, UINT flags);
     void OnChar(UINT character, UINT repeat, UINT flags);
     ErrorCode ClearCurrentCell();
-    ErrorCode GetSpecialCellText(CString& text) const;
-    ErrorCode SyncCellEditor();
+    ErrorCode HandleKey(UINT key);
+    ErrorCode ShowsStoredCells(bool& stored) const;
+    std::vector<GZview_PositionIndex> GetCurrentPositions() const;
+    void SyncCellEditor();
+    LRESULT OnCloseEditor(WPARAM, LPARAM);
 
     // ---- Mouse (mouse.cpp)
+    enum MouseMode : uint16_t // what the mouse drags, kept in the layout
+    {
+        NoMode = 0,
+        RowLabelResize = 1,
+        DimensionDrag = 2,
+        ColumnWidthResize = 6,
+        LayerButtonResize = 12,
+        ItemRangeDrag = 13
+    };
+    enum class Mark
+    {
+        None,
+        DimensionNote,
+        ItemNote,
+        OpenGroup,
+        CloseGroup
+    };
     void OnLButtonDown(UINT keys, CPoint point);
     void OnLButtonUp(UINT keys, CPoint point);
     void OnMouseMove(UINT keys, CPoint point);
     ErrorCode ButtonDown(UINT keys, CPoint point);
-    ErrorCode ButtonUp(UINT keys, CPoint point);
-    ErrorCode EndMouseMode(UINT keys, CPoint point);
     ErrorCode SelectAt(UINT keys, CPoint point);
+    // With clicks, a release on the header that was pressed works its marks.
+    ErrorCode EndMouseMode(UINT keys, CPoint point, bool clicks);
     ErrorCode TrackMouse(UINT keys, CPoint point);
     void TrackHover(UINT keys, CPoint point);
     void RefreshPointer();
     ErrorCode ClickHeaderMarks(UINT keys, CPoint point);
-    GHeaderLabel GetLabelAt(const Hit& hit, CDC& dc) const;
+    GHeaderLabel GetLabelAt(const Hit& hit, CPoint point) const;
+    Mark GetMarkAt(const Hit& hit, UINT keys, CPoint point) const;
 
     // Selecting a range of labels
-    ErrorCode BeginItemDrag(bool shift, GGridHit::Area area);
+    ErrorCode BeginItemDrag(bool shift);
     ErrorCode TrackItemDrag(CPoint point);
     ErrorCode ApplyItemDrag(bool shift);
     ErrorCode EndItemDrag(CPoint point);
@@ -116,27 +142,37 @@ private:
     void StopAutoScroll();
 
     // ---- Widths (resize.cpp)
-    bool BeginRowLabelResize(CPoint point);
-    bool BeginLayerButtonResize(CPoint point);
-    bool BeginColumnWidthResize(CPoint point);
-    void TrackRowLabelResize(int32_t x);
-    void TrackLayerButtonResize(int32_t x);
-    void TrackColumnWidthResize(int32_t x);
+    struct Divider
+    {
+        MouseMode mode = NoMode; // none
+        int32_t slot = 0;
+    };
+    Divider FindDivider(CPoint point) const;
+    bool BeginResize(CPoint point);
+    void TrackResize(int32_t x);
     void EndResize(uint16_t mode, int32_t x);
-    bool IsOverDivider(CPoint point) const;
+    void DrawTrackingLine(CDC& dc) const;
 
     // ---- Moving dimensions (drag.cpp)
     LRESULT OnDragMouseMove(WPARAM, LPARAM object);
     LRESULT OnDragButtonUp(WPARAM, LPARAM object);
     LRESULT OnDragNonClient(WPARAM, LPARAM object);
+    bool Takes(LPARAM param, GDrgobj_Object::Kind& kind) const;
+    ErrorCode BeginDrag(GDrgobj_Object& object, MouseMode mode);
     ErrorCode BeginDimensionDrag(int32_t dimension);
     void TrackDimensionDrag(CPoint point);
     void TrackItemsAsDimension(CPoint point);
+    void ShowDropTarget(CPoint point);
     ErrorCode DropDimension(CPoint point);
     void GetDimensionDropRules(GGridHit::Area area, int32_t slot, bool& insertOk, bool& replaceOk) const;
-    void DrawDropFeedback(const GGridHit& target, bool insertOk, bool replaceOk);
+    void DrawDropFeedback(CDC& dc) const;
     void EraseDropFeedback();
+    ErrorCode DeleteDraggedDimension();
+    void CloseViewsOfDimension(int32_t dimension);
 
+    ErrorCode Attach();
+    ErrorCode ArrangeTimeSeries();
+    bool OnEraseBkgnd(CDC&) { return true; } // the whole window is painted
     void OnTimer(UINT id);
     void OnSetFocus(CWnd* lost);
     void OnKillFocus(CWnd* next);
@@ -163,7 +199,6 @@ private:
     GTableCellEdit m_CellEdit;
     GDrgobj_Object m_DimensionDragObject;
     GDrgobj_Object m_ItemDragObject;
-    bool m_bFitFrameOnDraw = false;
     bool m_bOpenFailed = false; // the window closes when it becomes active
     GGridHit::Area m_nPressArea = GGridHit::Nothing;
     GDrgobj_Cursor m_nDragCursor = GDrgobj_Cursor::Prohibit;
@@ -172,18 +207,22 @@ private:
     GGridHit m_drop;                        // where a drop is being shown
     int32_t m_nTrackSlot = 0;               // whose width is changed
 
-    // What was read for the last paint.
+    // What was read for the last paint, and serves until the table or its arrangement changes.
     struct HeaderRun // the labels of one level of the headers
     {
         int32_t dimension = -1;
-        int32_t first = -1, last = -1; // of the grid's rows or columns
+        std::vector<GZview_PositionIndex> positions;
         std::vector<GZview_Header> headers;
     };
-    std::vector<HeaderRun> m_rowHeaders, m_columnHeaders;
+    bool m_bHeadersOutdated = true;
+    std::array<std::vector<HeaderRun>, 3> m_headers; // of each place
     std::vector<GDimensionHeader> m_dimensionHeaders;
-    std::vector<GZview_Header> m_layerHeaders;
+    std::map<uint8_t, CString> m_missingLabels;
     GZview_Cells m_cells;
     GPtr_SmartPointer<GFocal_CellFootnoteLists> m_footnotes;
     std::vector<int32_t> m_rowHits, m_columnHits; // dimensions whose selection holds the row or column
     int32_t m_selecting = 0;                      // dimensions with a selection that counts
+
+    static constexpr UINT AutoScrollTimer = 1;
+    static constexpr auto CloseEditorMessage = UserMessage(WM_USER);
 };

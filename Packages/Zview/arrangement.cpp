@@ -183,7 +183,8 @@ ErrorCode GZview_View::RebuildDimension(int32_t number)
                                           dimension.bLabelWidthAuto));
     GLOG_TRY(GFocal_GetViewDimensionValue(m_table, number, GFOCAL_COLUMN_WIDTH, dimension.nButtonWidth,
                                           dimension.bButtonWidthAuto));
-    if (dimension.nLabelWidth < 0 || dimension.nButtonWidth < 0) return GLOG_FAIL(5000);
+    const auto isWidth = [](int32_t width) { return width >= 0 && width < INT32_MAX; };
+    if (!isWidth(dimension.nLabelWidth) || !isWidth(dimension.nButtonWidth)) return GLOG_FAIL(5000);
     GLOG_TRY(ReloadItems(number));
     GLOG_TRY(ReloadFields(number));
     return 0;
@@ -300,9 +301,10 @@ ErrorCode GZview_View::AddDimension(int32_t number, const GZview_DimensionDefini
     m_layout.aLayerDimensions.push_back(number);
     m_decimalsDimension += m_decimalsDimension >= number;
     m_currentDimension += m_currentDimension >= number;
-    GLOG_TRY(SetDimensionProperties(number, definition));
+    const ErrorCode code = SetDimensionProperties(number, definition);
     GLOG_TRY(RebuildDimension(number));
     GLOG_TRY(SetCurrentDimension(m_currentDimension));
+    GLOG_TRY(code);
     return 0;
 }
 
@@ -375,10 +377,13 @@ ErrorCode GZview_View::SetDimensionType(int32_t number, const GZview_DimensionDe
 {
     GLOG_TRY(CheckDimension(number));
     GLOG_TRY(GFocal_ClearDimension(m_table, number));
+    // From here on its items are gone, whatever fails.
+    ErrorCode code = m_definition ? m_definition->OnDimensionCleared(number) : 0;
+    if (code == 0) code = SetDimensionProperties(number, definition);
     GLOG_TRY(ReloadItems(number));
     GLOG_TRY(ReloadFields(number));
-    if (m_definition) GLOG_TRY(m_definition->OnDimensionCleared(number));
-    GLOG_TRY(SetDimensionProperties(number, definition));
+    UpdateHasMaps();
+    GLOG_TRY(code);
     return 0;
 }
 

@@ -72,18 +72,20 @@ void GZview_View::FindLabelField(int32_t number)
 ErrorCode GZview_View::ReloadFields(int32_t number)
 {
     GLOG_TRY(CheckDimension(number));
-    int32_t count = 0;
-    GLOG_TRY(GFocal_GetFieldCount(m_table, number, count));
-    std::vector<GDimf_Field> fields(static_cast<size_t>(count));
-    for (int32_t field = 0; field < count; ++field)
-        GLOG_TRY(GDimf_CreateField(fields[static_cast<size_t>(field)], m_table, number, field));
     GZview_Dimension& dimension = m_layout.Dimension(number);
-    dimension.aFields = std::move(fields);
+    // First, since this shows a label field that was stored as hidden.
+    dimension.aLanguageLabelFields.fill(-1);
     GLOG_TRY(GFocal_ForEachLanguage(m_table, [&](int32_t language, bool&) -> ErrorCode {
         int32_t& field = dimension.aLanguageLabelFields[static_cast<size_t>(language)];
         GLOG_TRY(GFocal_GetLabelField(m_table, number, language, field));
         return 0;
     }));
+    int32_t count = 0;
+    GLOG_TRY(GFocal_GetFieldCount(m_table, number, count));
+    std::vector<GDimf_Field> fields(static_cast<size_t>(count));
+    for (int32_t field = 0; field < count; ++field)
+        GLOG_TRY(GDimf_CreateField(fields[static_cast<size_t>(field)], m_table, number, field));
+    dimension.aFields = std::move(fields);
     dimension.nCurrentField = 0;
     ListFields(number);
     FindLabelField(number);
@@ -114,25 +116,24 @@ ErrorCode GZview_View::RereadFieldsKeepingState(int32_t number)
 {
     GZview_Dimension& dimension = m_layout.Dimension(number);
     const std::vector<GDimf_Field> before = dimension.aFields;
+    const std::array<int32_t, GLANG_SLOTS> labelFields = dimension.aLanguageLabelFields;
     const int32_t currentField = dimension.nCurrentField;
-    const int32_t labelField = dimension.nLabelField;
     const CString current = NameOfListed(dimension, currentField);
-    const CString label = NameOfListed(dimension, labelField);
     GLOG_TRY(ReloadFields(number));
     for (const GDimf_Field& old : before) {
         const int32_t field = FindName(dimension, old.GetName());
         if (field < 0) continue;
         GLOG_TRY(dimension.aFields[static_cast<size_t>(field)].SetHidden(old.IsHidden(), false));
         GLOG_TRY(dimension.aFields[static_cast<size_t>(field)].SetWidth(old.GetWidth(), m_layout.bWritable));
+        for (size_t language = 0; language < labelFields.size(); ++language)
+            if (labelFields[language] == old.GetNumber() && dimension.aLanguageLabelFields[language] >= 0)
+                dimension.aLanguageLabelFields[language] = field;
     }
     ListFields(number);
+    FindLabelField(number);
     const auto last = static_cast<int32_t>(dimension.aVisibleFields.size()) - 1;
-    const auto find = [&](const CString& name, int32_t old) {
-        const int32_t index = FindListed(dimension, name);
-        return index >= 0 ? index : std::max(std::min(old, last), 0);
-    };
-    dimension.nCurrentField = find(current, currentField);
-    dimension.nLabelField = find(label, labelField);
+    const int32_t listed = FindListed(dimension, current);
+    dimension.nCurrentField = listed >= 0 ? listed : std::max(std::min(currentField, last), 0);
     return 0;
 }
 
@@ -200,8 +201,8 @@ ErrorCode GZview_View::EnumerateFields(int32_t dimension, GZview_FieldVisitor vi
         code = visit(fields[i], stop);
         changed = changed || (i < fields.size() && fields[i].IsHidden() != hidden);
     }
-    GLOG_TRY(code);
     if (changed) GLOG_TRY(RereadFieldsKeepingState(dimension));
+    GLOG_TRY(code);
     return 0;
 }
 
@@ -319,7 +320,7 @@ ErrorCode GZview_View::GetLanguageLabelFieldName(int32_t dimension, GLang_ID lan
     int32_t field = 0;
     GLOG_TRY(GetLanguageLabelField(dimension, language, field));
     const std::vector<GDimf_Field>& fields = m_layout.Dimension(dimension).aFields;
-    if (field >= std::ssize(fields)) return GLOG_FAIL(5000);
+    if (field < 0 || field >= std::ssize(fields)) return GLOG_FAIL(5000);
     name = fields[static_cast<size_t>(field)].GetName();
     return 0;
 }

@@ -150,7 +150,10 @@ ErrorCode GZview_View::SelectCurrentGroupMembers()
     GLOG_TRY(CheckDimension(m_currentDimension));
     GZview_Dimension& state = m_layout.Dimension(m_currentDimension);
     int32_t group = 0;
+    bool isGroup = false;
     GLOG_TRY(GetStoredItem(m_currentDimension, state.nCurrentPosition, group));
+    GLOG_TRY(IsCurrentItemGroup(isGroup));
+    if (!isGroup) return GLOG_FAIL(5000);
     std::vector<int32_t> members;
     GLOG_TRY(GFocal_GetGroupMembers(m_table, m_currentDimension, group, members));
     if (members.empty()) return GLOG_FAIL(5000);

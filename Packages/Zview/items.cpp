@@ -82,6 +82,7 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
         int32_t item = 0;
         code = GFocal_AddTimePeriod(m_table, number, missing[i], item);
         if (code == 0 && !IsConverting()) dimension.aItemOrder.push_back({GZview_ItemNumber(item)});
+        if (code == 0) code = OnItemAdded(number, item);
     }
     dimension.aSelection.clear();
     if (IsConverting()) GLOG_TRY(ShowAllPeriods());
@@ -134,8 +135,10 @@ ErrorCode GZview_View::DeleteItems(int32_t dimension, std::span<const int32_t> i
     }
     std::ranges::sort(gone);
     const GZview_PositionIndex current = state.nCurrentPosition;
-    std::erase_if(state.aItemOrder,
-                  [&](const GZview_ItemEntry& entry) { return std::ranges::binary_search(gone, int32_t{entry.item}); });
+    const auto isGone = [&](GZview_ItemNumber item) { return std::ranges::binary_search(gone, int32_t{item}); };
+    std::erase_if(state.aItemOrder, [&](const GZview_ItemEntry& entry) { return isGone(entry.item); });
+    for (GZview_OpenGroup& group : state.aOpenGroups) // a new item may get the number
+        std::erase_if(group.hidden, isGone);
     PZview_RebuildPositionMap(state);
     MoveTo(dimension, current);
     UpdateHasMaps();

@@ -113,7 +113,7 @@ struct GZview_Dimension
     std::vector<int32_t> aVisibleFields;
     int32_t nCurrentField = 0;
     int32_t nLabelField = 0;
-    std::array<int32_t, GLANG_SLOTS> aLanguageLabelFields{}; // field numbers, by language
+    std::array<int32_t, GLANG_SLOTS> aLanguageLabelFields{}; // field numbers; -1 for a language that the table lacks
 
     std::vector<GZview_OpenGroup> aOpenGroups; // the innermost last
     GZview_ListWindow ListWindow;

@@ -44,6 +44,7 @@ ErrorCode GZview_View::ReattachTable(GFocal_Handle table)
 ErrorCode GZview_View::Reset()
 {
     m_currentDimension = -1;
+    m_temporaryTable = false;
     m_definition.reset();
     m_timeSeries = GTscalc_Settings();
     GLOG_TRY(AttachTable(m_table));

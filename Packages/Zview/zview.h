@@ -142,7 +142,7 @@ public:
     void GetCurrentDimensionPlace(GZview_Position& place, int32_t& index) const;
     ErrorCode SetCurrentDimension(int32_t dimension);
     // Puts a dimension before the index, which is counted with it still in its old place, or lets it change places with
-    // the dimension there. One that leaves the layers loses its selection.
+    // the dimension there. When it leaves the layers it loses its selection.
     ErrorCode MoveDimension(GZview_Position place, int32_t index, bool insert); // the current one
     ErrorCode MoveDimensionTo(int32_t dimension, GZview_Position place, int32_t index, bool insert);
     // Cells that the used positions make; 1 without dimensions.

@@ -15,7 +15,8 @@ public:
     Instance(const Instance&) = delete;
     Instance& operator=(const Instance&) = delete;
 
-    // Makes this process the one that runs. False when another one does, or when there is no folder for the socket.
+    // Makes this process the one that runs. False when another one does. Without a folder for the socket nobody can be
+    // found, and each runs for itself.
     bool Claim();
     // To the one that runs. An empty list only asks it to come to the front.
     [[nodiscard]] SystemError Send(const std::vector<std::string>& files) const;

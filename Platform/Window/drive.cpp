@@ -12,7 +12,17 @@ namespace Drive {
 
 namespace {
 
-std::function<void(const std::string&)> fail;
+// Set before this file's own variables are there.
+std::function<void(const std::string&)>& Reporter()
+{
+    static std::function<void(const std::string&)> reporter;
+    return reporter;
+}
+void fail(const std::string& message)
+{
+    Reporter()(message);
+}
+
 std::deque<std::function<void(CDialog&)>> answers;
 std::deque<UINT> choices;
 CString lastMessage;
@@ -119,7 +129,7 @@ QString TextOf(int key, Qt::KeyboardModifiers modifiers)
 
 bool Prepare(std::function<void(const std::string&)> report)
 {
-    fail = std::move(report);
+    Reporter() = std::move(report);
     if (qEnvironmentVariableIsEmpty("TABVUE_TEST_SCREEN")) qputenv("QT_QPA_PLATFORM", "offscreen");
     TestHooks() = {ModalShown, PopupShown};
     return true;

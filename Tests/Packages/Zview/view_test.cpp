@@ -592,6 +592,9 @@ TEST_F(ViewTest, TheDefinitionBehindATableIsToldOfItsDimensions)
     int32_t periodicity = 0;
     Must(shown.GetTimeSeriesPeriodicity(periodicity));
     EXPECT_EQ(periodicity, GJDATE_ANNUAL);
+    GDimf_Field* dates = nullptr;
+    Must(shown.GetFieldAt(1, 0, dates));
+    EXPECT_EQ(dates->GetType(), 128);
 
     // A second time series is none; the first stays last.
     Must(shown.AddDimensionAt(GZview_Position::Column, 1, {"Time", "", GFOCAL_TIME_SERIES_DIMENSION, 0, 12}));
@@ -689,7 +692,43 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
     EXPECT_EQ(shown.RewriteItemTexts(1, 0, change), 5012u);
 }
 
+TEST_F(MonthsTest, NewPeriodsHaveTheDecimalsOfTheTable)
+{
+    CreateMonths(3);
+    Must(shown.SetDecimals(1, 2, false));
+    Must(shown.SetDecimals(1, 4, true));
+    Must(shown.WriteDecimalsToTable());
+    Must(shown.InsertItem(FirstOf(0), FirstOf(3)));
+    std::vector<uint8_t> stored;
+    Must(GFocal_GetItemDecimals(table, 1, stored));
+    stored.resize(4);
+    EXPECT_EQ(stored, (std::vector<uint8_t>{4, 4, 4, 2}));
+}
+
 // ---- Fields and languages ----
+
+TEST_F(ViewTest, LabelFieldsAreShownAndStayAsChosen)
+{
+    Create({2, 1});
+    int32_t name = 0;
+    Must(GFocal_AddField(table, 0, "Name", 1, name));
+    Must(GFocal_SetItemFieldText(table, 0, name, 0, "one"));
+    Must(GFocal_SetLabelField(table, 0, GLANG_ENGLISH, name));
+    Must(GFocal_SetFieldFlag2(table, 0, name, true)); // hidden, which a label field cannot be
+    Must(shown.AttachTable(table));
+    const auto header = [&] {
+        std::vector<GZview_Header> headers;
+        Must(shown.ReadHeaders(0, std::vector{Position(0)}, headers));
+        return headers[0].text;
+    };
+    EXPECT_EQ(header(), "one");
+    Must(shown.SetLanguageLabelField(0, GLANG_ENGLISH, "Code"));
+    Must(shown.SetItemNote(0, Position(0), "The first note adds a field"));
+    EXPECT_EQ(header(), "I0");
+    CString labelField;
+    Must(shown.GetLanguageLabelFieldName(0, GLANG_ENGLISH, labelField));
+    EXPECT_EQ(labelField, "Code");
+}
 
 TEST_F(ViewTest, FieldsLabelItemsInEachLanguage)
 {

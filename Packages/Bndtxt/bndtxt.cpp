@@ -1,0 +1,88 @@
+#include "Packages/Bndtxt/bndtxt.h"
+
+#include "Packages/Str/str.h"
+
+#include <charconv>
+
+namespace {
+
+CString FormatBound(GBandEnd end, double bound)
+{
+    int32_t digits = 0;
+    return end == GBandEnd::None ? CString() : GStr_FormatSignificant(bound, digits);
+}
+
+// As much of the text as is a number, and 0 when it does not begin with one.
+double ReadLeadingNumber(std::string_view text)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n\v\f"), text.size()));
+    if (text.starts_with('+')) text.remove_prefix(1);
+    double value = 0;
+    if (text.find_first_of("0123456789.") <= 1) std::from_chars(text.data(), text.data() + text.size(), value);
+    return value;
+}
+
+ErrorCode ParseInterval(const CString& text, GBand<double>& band)
+{
+    if (text.CompareNoCase("[-]") == 0 || text.CompareNoCase("[Missing values]") == 0) {
+        band.SetMissing();
+        return ERROR_NONE;
+    }
+    std::vector<CString> fields;
+    GLOG_TRY(GStr_SplitFields(text, ',', fields, 2));
+    if (fields.size() < 2) return GLOG_FAIL(6052);
+    CString &low = fields[0], &high = fields[1];
+    GStr_TrimRight(high);
+    const bool closedLow = low.StartsWith("["), closedHigh = high.EndsWith("]");
+    if ((!closedLow && !low.StartsWith("(")) || (!closedHigh && !high.EndsWith(")"))) return GLOG_FAIL(5000);
+    low.Delete(0);
+    high.Truncate(high.GetLength() - 1);
+    if (!low.IsEmpty()) GLOG_TRY(band.SetLow(closedLow ? GBandEnd::Closed : GBandEnd::Open, ReadLeadingNumber(low)));
+    if (!high.IsEmpty())
+        GLOG_TRY(band.SetHigh(closedHigh ? GBandEnd::Closed : GBandEnd::Open, ReadLeadingNumber(high)));
+    return ERROR_NONE;
+}
+
+ErrorCode ParseRelation(const CString& text, GBand<double>& band)
+{
+    const bool above = text.StartsWith(">"), below = text.StartsWith("<"), equal = text.StartsWith("=");
+    if (!above && !below && !equal) return GLOG_FAIL(5000);
+    const bool closed = equal || text.Mid(1, 1) == "=";
+    double bound = 0;
+    bool valid = false;
+    GStr_ToDouble(text.Mid(closed && !equal ? 2 : 1), bound, valid);
+    if (!valid) return GLOG_FAIL(5000);
+    const GBandEnd end = closed ? GBandEnd::Closed : GBandEnd::Open;
+    if (!below) GLOG_TRY(band.SetLow(end, bound));
+    if (!above) GLOG_TRY(band.SetHigh(end, bound));
+    return ERROR_NONE;
+}
+
+} // namespace
+
+CString GBndtxt_FormatBand(const GBand<double>& band, GBndtxt_Form form)
+{
+    if (band.IsMissing()) return "[-]";
+    const GBandEnd lowEnd = band.GetLowEnd(), highEnd = band.GetHighEnd();
+    const CString low = FormatBound(lowEnd, band.GetBegin().bound);
+    const CString high = FormatBound(highEnd, band.GetEnd().bound);
+    if (form == GBndtxt_Form::Relational) {
+        if (!low.IsEmpty() && !high.IsEmpty() && band.GetBegin().bound == band.GetEnd().bound) return "=" + low;
+        if (!low.IsEmpty() && high.IsEmpty()) return (lowEnd == GBandEnd::Closed ? ">=" : ">") + low;
+        if (low.IsEmpty() && !high.IsEmpty()) return (highEnd == GBandEnd::Closed ? "<=" : "<") + high;
+    }
+    return (lowEnd == GBandEnd::Closed ? "[" : "(") + low + "," + high + (highEnd == GBandEnd::Closed ? "]" : ")");
+}
+
+ErrorCode GBndtxt_ParseBand(const CString& text, GBndtxt_Form form, GBand<double>& band)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        GBand<double> parsed;
+        if (form == GBndtxt_Form::Interval || text.StartsWith("[") || text.StartsWith("("))
+            GLOG_TRY(ParseInterval(text, parsed));
+        else
+            GLOG_TRY(ParseRelation(text, parsed));
+        band = parsed;
+        return ERROR_NONE;
+    });
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Include/band.h"
+
+// How bands are written.
+enum class GBndtxt_Form : int32_t
+{
+    Interval = 0,  // [1,5) or (,5]: keys of band tables in stored tables
+    Relational = 1 // the same, but >=5, <10 or =3 where one number says it all: constraints and labels of groups
+};
+
+// With ten significant digits. The band of missing values is "[-]".
+CString GBndtxt_FormatBand(const GBand<double>& band, GBndtxt_Form form);
+
+// The band's ends, from either form; the interval form is all that a key can have. "[-]" and "[Missing values]" give
+// the band of missing values. 6052 and 9345 for too few and too many commas, 6810 for bounds in the wrong order, 5000
+// for anything else that is no band; the band then stays as it was.
+ErrorCode GBndtxt_ParseBand(const CString& text, GBndtxt_Form form, GBand<double>& band);

@@ -1,0 +1,91 @@
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/version.h"
+#include "Platform/Window/frame.h"
+#include "Resources/resource.h"
+
+// The logo that the viewer shows while it starts: for two seconds, or until it is clicked.
+//
+//     Qvlogo /Lfra /NTRES /PTABVUE /Isettings.ini
+//
+// /L names the language, /P the edition, of which there is one. /N and /I are for callers that share their options.
+
+namespace {
+
+constexpr int WIDTH = 420, HEIGHT = 200;
+constexpr UINT SECONDS = 2;
+
+class GLogoWindow : public CFrameWnd
+{
+public:
+    const CMessageMap& Messages() const override
+    {
+        static const CMessageMap map{&CFrameWnd::Messages(),
+                                     {On::Message(WM_PAINT, &GLogoWindow::OnPaint),
+                                      On::Message(WM_TIMER, &GLogoWindow::OnTimer),
+                                      On::Message(WM_LBUTTONDOWN, &GLogoWindow::OnLButtonDown)}};
+        return map;
+    }
+
+private:
+    void OnPaint()
+    {
+        CString name, version;
+        GLangm_LoadString(IDS_MAIN_CAPTION, name);
+        GLangm_FormatString(IDS_ABOUT_VERSION, version, MAJOR_VERSION, MINOR_VERSION, BUILD, "(64)");
+
+        CDC dc(*this);
+        dc.FillSolidRect({0, 0, WIDTH, HEIGHT}, RGB(255, 255, 255));
+        dc.FrameRect({0, 0, WIDTH, HEIGHT}, {RGB(35, 112, 190)});
+        dc.DrawPicture({36, 36}, CBitmap::LoadIcon("IDR_TABRIX", 128));
+        dc.SetBkMode(TRANSPARENT);
+        dc.SetTextColor(RGB(35, 112, 190));
+        dc.SelectObject(CFont{.height = -40, .weight = FW_BOLD, .face = {}});
+        dc.TextOut(196, 58, name);
+        dc.SetTextColor(RGB(88, 102, 117));
+        dc.SelectObject(CFont{.height = -13, .face = {}});
+        dc.TextOut(198, 116, version);
+    }
+    void OnTimer(UINT) { Close(); }
+    void OnLButtonDown(UINT, CPoint) { Close(); }
+    void Close()
+    {
+        DestroyWindow();
+        CWinApp::Get()->Quit();
+    }
+};
+
+class GLogoApp : public CWinApp
+{
+public:
+    explicit GLogoApp(std::vector<std::string> options) : m_options(std::move(options)) {}
+
+    bool InitInstance() override
+    {
+        if (GLog_Initialize({}) || GLangm_Initialize("TRES")) return false;
+        for (const std::string& option : m_options)
+            if (option.starts_with("/L")) ChooseLanguage(option.substr(2, 3));
+        const CPoint center = GetScreenRect().CenterPoint();
+        const CRect place{center.x - WIDTH / 2, center.y - HEIGHT / 2, center.x + WIDTH / 2, center.y + HEIGHT / 2};
+        if (!m_window.Create({}, {}, WS_POPUP | WS_VISIBLE, place, nullptr)) return false;
+        m_window.SetTimer(1, SECONDS * 1000);
+        SetMainWnd(&m_window);
+        return true;
+    }
+
+private:
+    static void ChooseLanguage(const CString& code)
+    {
+        GLang_ID language = GLANG_ENGLISH;
+        if (GLang_GetIdFromCode(code, language) == ERROR_NONE) GLangm_SetCurrentLanguage(language);
+    }
+
+    std::vector<std::string> m_options;
+    GLogoWindow m_window;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    return GLogoApp({arguments + 1, arguments + count}).Run();
+}

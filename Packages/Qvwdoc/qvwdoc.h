@@ -1,0 +1,85 @@
+#pragma once
+
+#include "Packages/Lang/lang.h"
+#include "Packages/Query/query.h"
+
+// A record query as people see and edit it: its constraints in one row of at most 50 positions, those of a group side
+// by side. Every edit changes the query itself. The order of the positions is the document's own: a group that was
+// split off stands beside the one it came from, while the query has it at the end.
+//
+// 7249 answers everything but SetQuery and HasQuery before a query is bound, 7240 a position that is not there.
+class GQvwdoc_Document : public GPtr_Object
+{
+public:
+    static constexpr size_t MOST_CONSTRAINTS = 50;
+
+    GQvwdoc_Document() = default;
+    // Takes the constraints that it lists out of the query.
+    ~GQvwdoc_Document() override;
+    GQvwdoc_Document(const GQvwdoc_Document&) = delete;
+    GQvwdoc_Document& operator=(const GQvwdoc_Document&) = delete;
+
+    // Binds the document to a query and lists its constraints. A numeric constraint without bands gets one from 0 to 0.
+    // 7248 when a query is bound, 7243 for one with more than 50 constraints, which stays unbound.
+    ErrorCode SetQuery(const GPtr_SmartPointer<GQuery_Query>& query);
+    bool HasQuery() const { return static_cast<bool>(m_query); }
+
+    ErrorCode GetConstraintCount(size_t& count) const;
+    ErrorCode GetConstraintKind(size_t position, GQuery_Kind& kind) const;
+    ErrorCode GetConstraintValueCount(size_t position, size_t& count) const;
+    ErrorCode GetConstraintField(size_t position, CString& name) const;
+    // 5000 for a numeric constraint.
+    ErrorCode GetConstraintCodeTable(size_t position, std::string& path) const;
+    // Whether the next position, if there is one, belongs to another group.
+    ErrorCode IsLastInGroup(size_t position, bool& last) const;
+    ErrorCode IsCodeSelected(size_t position, uint32_t code, bool& selected) const;
+    // Bands are numbered in the order in which they are shown; 7247 for one that is not there.
+    ErrorCode GetBand(size_t position, size_t band, GBand<double>& value) const;
+    // A selected code as in the data table, in the wanted language or else the table's first; or a band. Empty behind
+    // the last value.
+    ErrorCode GetValueText(size_t position, size_t value, GLang_ID language, CString& text);
+
+    // A new constraint on a field: from the field's data table with all its values selected or, without a path, a
+    // numeric one. 7231 when the group has one on the field, also when it is the one to be replaced; 7243 when 50
+    // positions are used. A failure changes nothing.
+
+    // In a group of its own, behind the last position.
+    ErrorCode AppendConstraint(const CString& field, std::string_view codeTable);
+    // Behind the position, which must be the last of its group (7244), and in that group.
+    ErrorCode InsertConstraint(size_t position, const CString& field, std::string_view codeTable);
+    ErrorCode ReplaceConstraint(size_t position, const CString& field, std::string_view codeTable);
+
+    ErrorCode RemoveConstraint(size_t position);
+    // Joins the group behind the position to the position's own. 7242 when there is none, 7244 when the next position
+    // is of the same group. When both constrain a field, `clash` tells so, `field` is its name, and nothing changes.
+    ErrorCode JoinNextGroup(size_t position, CString& field, bool& clash);
+    // The rest of the group behind the position becomes a group. 7242 for the last position, 7245 for the last of a
+    // group.
+    ErrorCode SplitGroupAfter(size_t position);
+
+    ErrorCode SelectCode(size_t position, uint32_t code);
+    ErrorCode DeselectCode(size_t position, uint32_t code);
+    ErrorCode AddBand(size_t position, const GBand<double>& band);
+    ErrorCode ReplaceBand(size_t position, size_t band, const GBand<double>& value);
+
+private:
+    struct Entry
+    {
+        GQuery_Constraint constraint;
+        std::vector<uint32_t> bands; // the ids of a numeric constraint's bands, as they are shown
+        std::vector<CString> texts;  // of the first selected codes, as far as they were asked for
+        GLang_ID textLanguage = GLANG_NEUTRAL;
+    };
+
+    ErrorCode Check(size_t position) const;
+    ErrorCode CheckBand(size_t position, size_t band) const;
+    size_t EndOfGroup(size_t position) const;
+    ErrorCode MoveToGroup(size_t first, size_t end, const GQuery_Group& target);
+    static ErrorCode ListBands(Entry& entry);
+    static ErrorCode Create(const GQuery_Group& group, const CString& field, std::string_view codeTable, Entry& entry);
+    static ErrorCode RemoveFromQuery(Entry& entry);
+    static ErrorCode ReadCodeTexts(Entry& entry, size_t most);
+
+    GPtr_SmartPointer<GQuery_Query> m_query;
+    std::vector<Entry> m_entries;
+};

@@ -1,0 +1,341 @@
+#include "Packages/Tabrix/application.h"
+
+#include "Packages/Defmsg/defmsg.h"
+#include "Packages/Env/env.h"
+#include "Packages/Focal/focal.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/child_frame.h"
+#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/version.h"
+#include "Platform/Base/path.h"
+#include "Platform/Base/process.h"
+#include "Platform/Base/settings.h"
+#include "Resources/resource.h"
+
+#include <sys/utsname.h>
+
+static constexpr int32_t MOST_OPEN_TABLES = 32;
+
+GTabrixApp::GTabrixApp(std::vector<std::string> arguments) : m_arguments(std::move(arguments)) {}
+
+GTabrixApp::~GTabrixApp() = default;
+
+const CMessageMap& GTabrixApp::Messages() const
+{
+    static const CMessageMap map{&CWinApp::Messages(),
+                                 {On::Command(ID_HELP_CONTENTS, &GTabrixApp::OnHelpContents),
+                                  On::Update(ID_HELP_CONTENTS, &GTabrixApp::OnUpdateHelpContents),
+                                  On::Command(ID_ABOUT, &GTabrixApp::OnAbout)}};
+    return map;
+}
+
+// ---- start-up ------------------------------------------------------------------------------------------------------
+
+bool GTabrixApp::InitInstance()
+{
+    const ErrorCode code = GLog_Guard([this] { return Start(); });
+    ReportError(code);
+    return code == ERROR_NONE;
+}
+
+// Each step may count on those before it. Packages with something to bring up add their lines here, and to
+// ShutDownServices.
+ErrorCode GTabrixApp::Start()
+{
+    KeepNumbersPlain();
+    GLOG_TRY(StartLog());
+    GLOG_TRY(StartTexts());
+    if (m_runsElsewhere) return HandOver();
+
+    GLOG_TRY(StartEngine());
+    GLOG_TRY(LoadPreferences());
+    GLOG_TRY(ReadCommandLine(m_arguments, m_commandLine));
+    GLOG_TRY(ChooseLanguage());
+    GLOG_TRY(ChooseSection());
+    GLOG_TRY(SetApplicationName());
+    RegisterWindowClasses();
+    CreateDocTemplates();
+    ReadRecentFileList();
+    GLOG_TRY(CreateMainFrame());
+    ShowLogo();
+    ShowMainFrame();
+    ListenToOthers();
+    ReportError(OpenCommandLineFiles(m_commandLine.files)); // the program is there now, whatever became of them
+    if (m_commandLine.files.empty() && !GPrefs_UserPreferences.categoriesOff)
+        GetMainWnd()->PostMessage(WM_COMMAND, ID_FIND_TABLES);
+    return ERROR_NONE;
+}
+
+// Replaces the log of the last run.
+static ErrorCode WriteLogHeader()
+{
+    std::string path, temporary;
+    GLOG_TRY(GLog_GetLogFileName(path));
+    GNfile_GetTempDirectory(temporary);
+    utsname system{};
+    uname(&system);
+    const std::string text = FormatText(
+        "Tabrix Zelvo Log File\r\nVersion %d.%d - Build %d\r\nExecutable: %d bit\r\nDirectory: %s\r\n"
+        "Operating System: %s %s\r\nTemp Directory: %s\r\n\r\n===Start of Log===\r\n",
+        {MAJOR_VERSION, MINOR_VERSION, BUILD, 8 * static_cast<int>(sizeof(void*)), std::string_view(Path::Full(".")),
+         std::string_view(system.sysname), std::string_view(system.release), std::string_view(temporary)});
+    File file;
+    GLOG_TRY(GNfile_Create(path, file));
+    GLOG_TRY(GNfile_AppendString(file, text));
+    return GNfile_Close(file);
+}
+
+ErrorCode GTabrixApp::StartLog()
+{
+    if (const ErrorCode code = GLog_Initialize("tabrix.log")) {
+        MessageBox(nullptr, "Unable to initialize error logging");
+        return code;
+    }
+    m_runsElsewhere = !m_instance.Claim();
+    return m_runsElsewhere ? ERROR_NONE : WriteLogHeader(); // the log is that of the program that runs
+}
+
+ErrorCode GTabrixApp::StartTexts()
+{
+    GLOG_TRY(GEnv_Initialize());
+    GLOG_TRY(GEnv_SetMessageProvider(std::make_shared<GDefmsg_Messages>()));
+    if (const ErrorCode code = GLangm_Initialize("TRES")) {
+        if (code != 11773) return GLOG_FAIL(code);
+        MessageBox(nullptr, "Missing TRESxxx.DLL Language Resource File.\nPlease re-install Tabrix Zelvo.");
+        return ERROR_CANCELLED;
+    }
+    if (GLangm_LoadStringFile(Path::Join(Path::ProgramFolder(), "tres.ini"))) {
+        MessageBox(nullptr, "Missing TRES.INI file.\nPlease re-install Tabrix Zelvo.");
+        return ERROR_CANCELLED;
+    }
+    Shell::Use(&m_shell);
+    return ERROR_NONE;
+}
+
+ErrorCode GTabrixApp::StartEngine()
+{
+    GLOG_TRY(GFocal_Initialize(nullptr, MOST_OPEN_TABLES, false));
+    GLOG_TRY(GFocal_SetCellBufferSize(104'000));
+    return GFocal_SetCacheSize(1'000'000);
+}
+
+ErrorCode GTabrixApp::HandOver()
+{
+    GLOG_TRY(ReadCommandLine(m_arguments, m_commandLine));
+    if (const SystemError error = m_instance.Send(MakeNamesAbsolute(m_commandLine.files)))
+        return GLog_LogSystemError(error);
+    return ERROR_NONE;
+}
+
+ErrorCode GTabrixApp::LoadPreferences()
+{
+    CString message;
+    GLOG_TRY(GPrefs_Load(message));
+    if (!message.IsEmpty()) MessageBox(nullptr, message);
+    return ERROR_NONE;
+}
+
+ErrorCode GTabrixApp::ChooseLanguage()
+{
+    GLang_ID language = m_commandLine.language;
+    if (language == GLANG_NEUTRAL) {
+        bool isLoaded = false;
+        if (GPrefs_GetLanguage(language) == ERROR_NONE) GLangm_IsLanguageLoaded(language, isLoaded);
+        if (!isLoaded) {
+            MessageBox(nullptr, "INI File: Invalid Language=. Using English");
+            GLog_ClearErrors();
+            language = GLANG_ENGLISH;
+        }
+    }
+    return ApplyLanguage(language);
+}
+
+ErrorCode GTabrixApp::ApplyLanguage(GLang_ID language)
+{
+    GLOG_TRY(GLangm_SetCurrentLanguage(language));
+    if (GMainFrame* const frame = GMainFrame::Get()) GLOG_TRY(frame->LoadMenus());
+    return ERROR_NONE;
+}
+
+ErrorCode GTabrixApp::ChooseSection()
+{
+    CString section = m_commandLine.section;
+    if (section.IsEmpty()) GLOG_TRY(GLangm_LoadString(IDS_SETTINGS_SECTION, section));
+    GPrefs_SetMainSection(section);
+    GPrefs_Product product;
+    product.SetSection(section);
+    product.CopyToGlobal();
+    return ERROR_NONE;
+}
+
+ErrorCode GTabrixApp::SetApplicationName()
+{
+    CString name;
+    GLOG_TRY(GLangm_LoadString(IDS_MESSAGE_CAPTION, name));
+    SetAppName(name);
+    return ERROR_NONE;
+}
+
+void GTabrixApp::RegisterWindowClasses()
+{
+    RegisterWindowClass({.name = "QuorvisFrame", .procedure = {}, .icon = "Quorvis4OvalixIcon"});
+    RegisterWindowClass(
+        {.name = "QuorvisData", .procedure = {}, .background = RGB(255, 255, 255), .icon = "ChildIcon"});
+}
+
+void GTabrixApp::CreateDocTemplates()
+{
+    m_templates = {&AddDocTemplate(CMultiDocTemplate::Of<GTabrixDoc, CChildFrame, GTableView>(IDR_MAIN_MENU))};
+}
+
+ErrorCode GTabrixApp::CreateMainFrame()
+{
+    auto& frame = CWnd::New<GMainFrame>();
+    SetMainWnd(&frame);
+    if (frame.LoadFrame(IDR_MAIN_MENU)) return ERROR_NONE;
+    SetMainWnd(nullptr);
+    GLOG_FAIL(9999);
+    return ERROR_CANCELLED; // the frame has told the user why
+}
+
+void GTabrixApp::ShowLogo() const
+{
+    GLang_ID language = GLANG_ENGLISH;
+    CString code;
+    GLangm_GetCurrentLanguage(language);
+    GLang_GetCode(language, code);
+    const std::vector<std::string> arguments{Path::Join(Path::ProgramFolder(), "Qvlogo"), "/L" + code.Bytes(), "/NTRES",
+                                             "/PTABVUE", "/I" + GPrefs_IniPath};
+    if (FileExists(arguments.front())) (void)StartProcess(arguments);
+}
+
+void GTabrixApp::ShowMainFrame()
+{
+    const CRect screen = GetScreenRect();
+    CRect place = screen;
+    place.DeflateRect(screen.Width() / 16, screen.Height() / 16);
+    CFrameWnd& frame = *GetMainWnd();
+    frame.MoveWindow(place);
+    frame.DragAcceptFiles();
+    frame.ShowWindow(SW_SHOWNORMAL);
+}
+
+// ---- other starts of the program -----------------------------------------------------------------------------------
+
+void GTabrixApp::ListenToOthers()
+{
+    if (m_instance.GetDescriptor() < 0) return;
+    m_instanceWatch.Start(m_instance.GetDescriptor(), [this] {
+        std::vector<std::string> files;
+        if (!m_instance.Receive(files)) return;
+        m_hasFilesWaiting = true;
+        m_waitingFiles.insert(m_waitingFiles.end(), files.begin(), files.end());
+        OpenHandedOverFiles();
+    });
+}
+
+void GTabrixApp::OpenHandedOverFiles()
+{
+    if (!m_hasFilesWaiting || !GetMainWnd() || CJobScope::IsRunning()) return;
+    m_hasFilesWaiting = false;
+    GetMainWnd()->ActivateFrame();
+    ReportError(OpenCommandLineFiles(std::exchange(m_waitingFiles, {})));
+}
+
+// ---- idle time and the end -----------------------------------------------------------------------------------------
+
+void GTabrixApp::OnIdle()
+{
+    CWinApp::OnIdle();
+    if (!m_settingsFailed && Settings::Flush()) m_settingsFailed = true;
+    OpenHandedOverFiles();
+}
+
+int GTabrixApp::ExitInstance()
+{
+    m_instanceWatch.Stop();
+    if (!m_runsElsewhere) WriteRecentFileList();
+    if (const SystemError error = Settings::Flush()) GLog_LogSystemError(error);
+    ShutDownServices();
+    return CWinApp::ExitInstance();
+}
+
+// A start that failed ends here too: services that never came up answer with a code, which nobody needs.
+void GTabrixApp::ShutDownServices()
+{
+    if (!m_runsElsewhere) GFocal_Terminate();
+    Shell::Use(nullptr);
+    GLangm_Terminate();
+    GLog_ReportEvents("TZV");
+    GLog_Terminate();
+}
+
+// ---- recent files --------------------------------------------------------------------------------------------------
+
+void GTabrixApp::AddToRecentFileList(const std::string& path)
+{
+    if (GetRecentFiles().Find(path) >= 0) GetRecentFiles().Add(path);
+}
+
+void GTabrixApp::ReadRecentFileList()
+{
+    CRecentFileList& files = GetRecentFiles();
+    for (int i = files.GetSize(); i > 0; --i) {
+        const CString path = Settings::Get(GPrefs_IniPath, GPrefs_MainSection, CString::Formatted("Recent%d", i));
+        if (!path.IsEmpty()) files.Add(path.Bytes());
+    }
+}
+
+void GTabrixApp::WriteRecentFileList()
+{
+    const CRecentFileList& files = GetRecentFiles();
+    for (int i = 0; i < files.GetSize(); ++i) {
+        const CString key = CString::Formatted("Recent%d", i + 1);
+        if (files[i].empty())
+            Settings::Remove(GPrefs_IniPath, GPrefs_MainSection, key);
+        else
+            (void)Settings::Set(GPrefs_IniPath, GPrefs_MainSection, key, files[i]);
+    }
+}
+
+// ---- help and About ------------------------------------------------------------------------------------------------
+
+void GTabrixApp::OnHelpContents()
+{
+    Shell::Get().OpenHelp(0);
+}
+
+void GTabrixApp::OnUpdateHelpContents(CCmdUI& ui)
+{
+    ui.Enable(WindowShell::HasHelp());
+}
+
+namespace {
+
+class GAboutDialog : public CDialog
+{
+public:
+    explicit GAboutDialog(CWnd* owner) : CDialog(IDD_ABOUT, owner) {}
+
+protected:
+    bool OnInitDialog() override
+    {
+        CDialog::OnInitDialog();
+        CString version, build;
+        GLangm_FormatString(IDS_ABOUT_VERSION, version, MAJOR_VERSION, MINOR_VERSION, BUILD, "(64)");
+        GLangm_FormatString(IDS_ABOUT_BUILD, build, BUILD);
+        GetDlgItem(IDC_ABOUT_VERSION)->SetWindowText(version);
+        GetDlgItem(IDC_ABOUT_BUILD)->SetWindowText(build);
+        Item<CStatic>(IDC_ABOUT_PICTURE).SetPicture(CBitmap::LoadIcon("IDR_TABRIX", 64));
+        return true;
+    }
+};
+
+} // namespace
+
+void GTabrixApp::OnAbout()
+{
+    GAboutDialog(GetMainWnd()).DoModal();
+}

@@ -1,0 +1,478 @@
+#include "Packages/Tabrix/base_view.h"
+
+#include "Packages/Langm/langm.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/dimension_list.h"
+#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/table_windows.h"
+#include "Resources/resource.h"
+
+CWndPtr ActiveTableWindow;
+CWndPtr ActiveModelWindow;
+
+ErrorCode GTabrixView_GetViewKind(const CCmdTarget* object, GTabrixView_Kind& kind)
+{
+    const auto* const view = dynamic_cast<const GTabrixView*>(object);
+    if (!view) return GLOG_FAIL(5000);
+    kind = view->GetKind();
+    return 0;
+}
+
+GZview_View* GetViewModelOfWindow(CWnd* window)
+{
+    const auto* const view = dynamic_cast<GTabrixView*>(window);
+    return view ? view->GetModel() : nullptr;
+}
+
+GTabrixDoc* GTabrixView::GetDocument() const
+{
+    return static_cast<GTabrixDoc*>(CView::GetDocument());
+}
+
+// ---- life ----------------------------------------------------------------------------------------------------------
+
+void GTabrixView::OnInitialUpdate()
+{
+    m_pModel = GetDocument();
+    CView::OnInitialUpdate();
+}
+
+void GTabrixView::OnActivateView(bool activate, CView* activated, CView* deactivated)
+{
+    if (m_nBusy != Idle) return;
+    GMainFrame* const frame = GMainFrame::Get();
+    if (activate) {
+        ActiveTableWindow = Guard();
+        BecomeActive(); // what it cannot do is in the log
+        RefreshMenuBar();
+    } else {
+        ActiveTableWindow = {};
+        if (frame && !frame->MDIGetActive()) UpdateToolbarDimensionCombo(nullptr);
+    }
+    if (frame) frame->RecalcLayout();
+    CView::OnActivateView(activate, activated, deactivated);
+}
+
+ErrorCode GTabrixView::BecomeActive()
+{
+    if (!m_pModel) return 0;
+    ActiveModelWindow = m_pModel->GetWindow() ? m_pModel->GetWindow()->Guard() : CWndPtr();
+    if (GMainFrame* const frame = GMainFrame::Get()) frame->UpdateCommands();
+    UpdateToolbarDimensionCombo(this);
+    GLOG_TRY(RefreshTableWindow(this, RefreshGrid));
+    GZview_Layout& layout = m_pModel->GetLayout();
+    for (int32_t dimension = 0; dimension < m_pModel->GetDimensionCount(); ++dimension)
+        if (layout.Dimension(dimension).ListWindow.pWindow)
+            SetLayoutCurrentPosition(layout, dimension, layout.Dimension(dimension).nCurrentPosition);
+    return 0;
+}
+
+bool GTabrixView::BeginCommand()
+{
+    if (m_nBusy != Idle) {
+        MessageBeep(MB_ICONEXCLAMATION);
+        return true;
+    }
+    m_nBusy = RunningCommand;
+    return false;
+}
+
+void GTabrixView::EndCommand(ErrorCode code)
+{
+    if (GTableView* const grid = GetDocument() ? GetDocument()->FindTableView() : nullptr) grid->ForgetHeaders();
+    RefreshTableWindow(this, 0);
+    m_nBusy = Idle;
+    ShowErrorCode(code);
+}
+
+// ---- closing -------------------------------------------------------------------------------------------------------
+
+ErrorCode GTabrixView::QueryClose(bool& mayClose)
+{
+    mayClose = m_nBusy == Idle;
+    if (!mayClose) {
+        MessageBeep(MB_ICONHAND);
+        return GLangm_MessageBox(Shell::Kind::Error, IDS_WINDOW_IS_BUSY, LoadResourceText(IDS_MESSAGE_CAPTION));
+    }
+    GTabrixDoc& document = *GetDocument();
+    if (!m_pModel || m_pModel->GetTable() == GFOCAL_NO_TABLE) return 0;
+    const GTabrixDoc::Kind kind = document.GetKind();
+    if (kind == GTabrixDoc::Kind::Distribution || kind == GTabrixDoc::Kind::Derived ||
+        kind == GTabrixDoc::Kind::Extract) {
+        document.SetOpenFlag(true);
+        return 0;
+    }
+    const bool isTemporary = m_pModel->IsTemporaryTable();
+    if (isTemporary && (m_pModel->GetTableType() != 0 || m_pModel->GetDimensionCount() >= 2)) {
+        const ErrorCode code = AskToSave(document, mayClose);
+        if (code != 0) mayClose = false;
+        return code;
+    }
+    // Here, where the user can still keep the window when the disk is full.
+    if (isTemporary || document.GetOpenFlag() || m_pModel->IsReadOnly()) return 0;
+    const ErrorCode code = GFocal_Save(m_pModel->GetTable());
+    mayClose = code == 0;
+    return code == 0 ? code : GLOG_FAIL(code);
+}
+
+ErrorCode GTabrixView::AskToSave(GTabrixDoc& document, bool& mayClose)
+{
+    CString title;
+    GLOG_TRY(m_pModel->GetTableTitle(title));
+    if (title.IsEmpty()) title = LoadResourceText(IDS_UNTITLED);
+    Shell::Answer answer = Shell::Answer::Cancel;
+    if (const ErrorCode code = GLangm_AskQuestion(Shell::Buttons::YesNoCancel, answer, IDS_ASK_SAVE_TABLE, title);
+        code != 0 && code != ERROR_CANCELLED)
+        return GLOG_FAIL(code);
+    if (answer == Shell::Answer::Yes) {
+        if (!RouteCommand(ID_SAVE_TABLE, true)) return GLOG_FAIL(5012);
+        document.SetOpenFlag(false);
+        mayClose = !m_pModel->IsTemporaryTable(); // else the user has cancelled, or knows why it failed
+        return 0;
+    }
+    mayClose = answer == Shell::Answer::No;
+    if (mayClose) document.SetOpenFlag(true);
+    return 0;
+}
+
+void GTabrixView::CloseOtherWindows(GTabrixView_Kind except)
+{
+    const std::vector<CView*> views = GetDocument()->GetViews();
+    std::vector<CWndPtr> frames;
+    for (const CView* const view : views) {
+        GTabrixView_Kind kind;
+        if (GTabrixView_GetViewKind(view, kind) != 0 || kind == except) continue;
+        if (CFrameWnd* const frame = view->GetParentFrame()) frames.push_back(frame->Guard());
+    }
+    for (const CWndPtr& frame : frames)
+        if (frame) frame->DestroyWindow();
+}
+
+// ---- languages -----------------------------------------------------------------------------------------------------
+
+ErrorCode GTabrixView::SetViewLanguage(GLang_ID language)
+{
+    GLOG_TRY(m_pModel->ChangeLanguage(language));
+    GLOG_TRY(GetDocument()->UpdateTitle());
+    GLOG_TRY(RefreshTableWindow(this, RefreshAll));
+    UpdateToolbarDimensionCombo(this);
+    GetDocument()->UpdateAllViews();
+    return 0;
+}
+
+ErrorCode GTabrixView::SetLanguageIfAvailable(GLang_ID language)
+{
+    bool has = false;
+    if (language != GLANG_NEUTRAL) GLOG_TRY(m_pModel->HasLanguage(language, has));
+    return has ? SetViewLanguage(language) : 0;
+}
+
+ErrorCode GTabrixView::UseApplicationLanguage()
+{
+    GLang_ID language;
+    GLOG_TRY(GLangm_GetCurrentLanguage(language));
+    return m_pModel->ChangeLanguage(language);
+}
+
+void GTabrixView::OnNextLanguage()
+{
+    Run([&]() -> ErrorCode {
+        if (!m_pModel->HasLanguages()) return 0;
+        const CWaitCursor wait;
+        GLang_ID language;
+        GLOG_TRY(m_pModel->GetNextLanguage(language));
+        return SetViewLanguage(language);
+    });
+}
+
+ErrorCode GTabrixView::RequestAutoTile()
+{
+    const CWnd* const window = m_pModel->GetWindow();
+    const auto* const view = dynamic_cast<const CView*>(window);
+    if (!view || !view->GetParentFrame()) return GLOG_FAIL(5000);
+    if (GPrefs_UserPreferences.autoTile && !view->GetParentFrame()->IsZoomed())
+        if (CWnd* const main = GMainFrame::Get()) main->PostMessage(WM_COMMAND, ID_TILE_VERTICALLY);
+    return 0;
+}
+
+ErrorCode GTabrixView::IsNameUsed(const CString&, bool& used, bool& usedByDerived)
+{
+    used = usedByDerived = false;
+    return 0;
+}
+
+void GTabrixView::OnDimensionList()
+{
+    Run([&]() -> ErrorCode {
+        GDimensionList dialog(*m_pModel, this);
+        const int answer = dialog.DoModal();
+        SetFocus();
+        if (answer != IDOK) return answer == IDCANCEL ? 0 : GLOG_FAIL(5000);
+        UpdateToolbarDimensionCombo(this);
+        return RefreshTableWindow(this, RefreshGrid);
+    });
+}
+
+// ---- commands and when they are enabled ----------------------------------------------------------------------------
+
+const CMessageMap& GTabrixView::Messages() const
+{
+    static const CMessageMap map{&CView::Messages(),
+                                 {
+                                     On::Command(ID_NEXT_LANGUAGE, &GTabrixView::OnNextLanguage),
+                                     On::Command(ID_DIMENSION_LIST, &GTabrixView::OnDimensionList),
+                                     On::Update(ID_EDIT_SUMMARY, &GTabrixView::OnUpdateEditable),
+                                     On::Update(ID_EDIT_DIMENSION_NOTE, &GTabrixView::OnUpdateEditDimensionNote),
+                                     On::Update(ID_EDIT_ITEM_NOTE, &GTabrixView::OnUpdateEditItemNote),
+                                     On::Update(ID_CHART_WINDOW, &GTabrixView::OnUpdateNewChart),
+                                     On::Update(ID_DIMENSION_LIST, &GTabrixView::OnUpdateNeedsDimension),
+                                     On::Update(ID_TIME_SERIES, &GTabrixView::OnUpdateNeedsTimeSeries),
+                                     On::Update(ID_FISCAL_YEAR, &GTabrixView::OnUpdateNeedsTimeSeries),
+                                     On::Update(ID_RECALCULATE, &GTabrixView::OnUpdateRecalculate),
+                                     On::Update(ID_APPLY_VIEW, &GTabrixView::OnUpdateNeedsTable),
+                                     On::Update(ID_SAVE_VIEW, &GTabrixView::OnUpdateSaveView),
+                                     On::Update(ID_RESET_VIEW, &GTabrixView::OnUpdateNeedsTable),
+                                     On::Update(ID_DIMENSION_SUMMARY, &GTabrixView::OnUpdateNeedsDimension),
+                                     On::Update(ID_SORT, &GTabrixView::OnUpdateNeedsItems),
+                                     On::Update(ID_SWAP_HIDDEN, &GTabrixView::OnUpdateHasHiddenItems),
+                                     On::Update(ID_SHOW_ALL, &GTabrixView::OnUpdateNeedsItems),
+                                     On::Update(ID_RESTORE_DIMENSION, &GTabrixView::OnUpdateNeedsItems),
+                                     On::Update(ID_OPEN_GROUP, &GTabrixView::OnUpdateCanOpenGroup),
+                                     On::Update(ID_SHOW_PARENTS, &GTabrixView::OnUpdateIsGroupMember),
+                                     On::Update(ID_ADD_FIELD, &GTabrixView::OnUpdateAddField),
+                                     On::Update(ID_HIDE_FIELDS, &GTabrixView::OnUpdateNeedsItems),
+                                     On::Update(ID_SAVE_PROFILE, &GTabrixView::OnUpdateNeedsItems),
+                                     On::Update(ID_ITEM_SUMMARY, &GTabrixView::OnUpdateItemSummary),
+                                     On::Update(ID_SHOW_SELECTED, &GTabrixView::OnUpdateHasSelection),
+                                     On::Update(ID_HIDE_SELECTED, &GTabrixView::OnUpdateHideSelected),
+                                     On::Update(ID_SELECT_ALL, &GTabrixView::OnUpdateNeedsItems),
+                                     On::Update(ID_DEFINE_GROUP, &GTabrixView::OnUpdateDefineGroup),
+                                     On::Update(ID_DELETE_GROUP, &GTabrixView::OnUpdateDeleteGroupDefinition),
+                                     On::Update(ID_SELECT_MEMBERS, &GTabrixView::OnUpdateCurrentItemIsGroup),
+                                     On::Update(ID_TABLE_LANGUAGES, &GTabrixView::OnUpdateTableLanguages),
+                                     On::Update(ID_PREVIOUS_POSITION, &GTabrixView::OnUpdateNeedsCurrentPosition),
+                                     On::Update(ID_NEXT_POSITION, &GTabrixView::OnUpdateNeedsCurrentPosition),
+                                     On::Update(ID_CLOSE_GROUP, &GTabrixView::OnUpdateCanCloseGroup),
+                                 }};
+    return map;
+}
+
+// A rule that enables a command says nothing about one that nobody carries out.
+bool GTabrixView::RouteCommand(UINT id, bool run, CCmdUI* ui)
+{
+    if (!ui) return CView::RouteCommand(id, run);
+    if (!CView::RouteCommand(id, false, ui)) return false;
+    CWnd* const main = GMainFrame::Get();
+    if (ui->m_enabled && !(main ? main : this)->RouteCommand(id, false)) ui->Enable(false);
+    return true;
+}
+
+// A rule that fails leaves the command as it is shown.
+template <class Rule>
+void GTabrixView::Enable(CCmdUI& ui, Rule&& rule)
+{
+    if (!m_pModel) return ui.Enable(false);
+    const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
+        ui.Enable(rule(std::as_const(*m_pModel), m_pModel->GetCurrentDimension()));
+        return 0;
+    });
+    if (code != 0) ReportErrorOnce(*this, code);
+}
+
+namespace {
+
+// What the view answers; a failure is thrown.
+template <class T>
+T Ask(const GZview_View& model, ErrorCode (GZview_View::*get)(T&) const)
+{
+    T answer{};
+    if (const ErrorCode code = (model.*get)(answer); code != 0) throw code;
+    return answer;
+}
+template <class T>
+T Ask(const GZview_View& model, ErrorCode (GZview_View::*get)(int32_t, T&) const, int32_t dimension)
+{
+    T answer{};
+    if (const ErrorCode code = (model.*get)(dimension, answer); code != 0) throw code;
+    return answer;
+}
+template <class T>
+T Ask(const GZview_View& model, ErrorCode (GZview_View::*get)(int32_t, GZview_PositionIndex, T&) const,
+      int32_t dimension, GZview_PositionIndex position)
+{
+    T answer{};
+    if (const ErrorCode code = (model.*get)(dimension, position, answer); code != 0) throw code;
+    return answer;
+}
+
+bool IsEditable(const GZview_View& model)
+{
+    return !model.IsReadOnly() && !Ask(model, &GZview_View::IsLocked);
+}
+bool HasItems(const GZview_View& model, int32_t dimension)
+{
+    return dimension >= 0 && Ask(model, &GZview_View::GetViewItemCount, dimension) > 0;
+}
+GZview_PositionIndex CurrentPosition(const GZview_View& model, int32_t dimension)
+{
+    const GZview_Dimension& items = model.GetLayout().Dimension(dimension);
+    return items.GetPositionCount() > 0 ? items.nCurrentPosition : GZview_PositionIndex();
+}
+bool HasPosition(const GZview_View& model, int32_t dimension)
+{
+    return dimension >= 0 && CurrentPosition(model, dimension) >= 0;
+}
+bool IsCurrentGroup(const GZview_View& model, int32_t dimension)
+{
+    return HasPosition(model, dimension) &&
+           Ask(model, &GZview_View::GetItemGroupInfo, dimension, CurrentPosition(model, dimension));
+}
+bool IsTimeSeries(const GZview_View& model, int32_t dimension)
+{
+    return Ask(model, &GZview_View::GetDimensionType, dimension) == GFOCAL_TIME_SERIES_DIMENSION;
+}
+
+} // namespace
+
+void GTabrixView::OnUpdateDisabled(CCmdUI& ui)
+{
+    ui.Enable(false);
+}
+void GTabrixView::OnUpdateNeedsDimension(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t) { return model.GetDimensionCount() > 0; });
+}
+void GTabrixView::OnUpdateNeedsCurrentDimension(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View&, int32_t current) { return current >= 0; });
+}
+void GTabrixView::OnUpdateNeedsCurrentPosition(CCmdUI& ui)
+{
+    Enable(ui, HasPosition);
+}
+void GTabrixView::OnUpdateNeedsItems(CCmdUI& ui)
+{
+    Enable(ui, HasItems);
+}
+void GTabrixView::OnUpdateNeedsTimeSeries(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t) {
+        return Ask(model, &GZview_View::HasTimeDimension) && HasItems(model, model.GetDimensionCount() - 1);
+    });
+}
+void GTabrixView::OnUpdateNeedsTable(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t) { return model.GetTableType() == 0; });
+}
+void GTabrixView::OnUpdateEditable(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t) { return IsEditable(model); });
+}
+void GTabrixView::OnUpdateEditDimensionNote(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) { return current >= 0 && IsEditable(model); });
+}
+void GTabrixView::OnUpdateEditItemNote(CCmdUI& ui)
+{
+    Enable(ui,
+           [](const GZview_View& model, int32_t current) { return HasPosition(model, current) && IsEditable(model); });
+}
+void GTabrixView::OnUpdateRecalculate(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t) {
+        return model.GetTableType() == 0 && model.GetDimensionCount() > 0 && !model.IsReadOnly();
+    });
+}
+void GTabrixView::OnUpdateSaveView(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t) { return !model.IsReadOnly() && model.GetDimensionCount() > 0; });
+}
+void GTabrixView::OnUpdateTableLanguages(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t) { return !model.IsReadOnly(); });
+}
+void GTabrixView::OnUpdateHasHiddenItems(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) {
+        return HasItems(model, current) && model.GetLayout().Dimension(current).GetPositionCount() <
+                                               Ask(model, &GZview_View::GetViewItemCount, current);
+    });
+}
+void GTabrixView::OnUpdateCanOpenGroup(CCmdUI& ui)
+{
+    constexpr int32_t MostLevels = 10;
+    Enable(ui, [](const GZview_View& model, int32_t current) {
+        return IsCurrentGroup(model, current) && Ask(model, &GZview_View::GetGroupLevel, current) < MostLevels;
+    });
+}
+void GTabrixView::OnUpdateCanCloseGroup(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) {
+        return HasPosition(model, current) && Ask(model, &GZview_View::GetGroupLevel, current) > 0;
+    });
+}
+void GTabrixView::OnUpdateIsGroupMember(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) {
+        return HasPosition(model, current) &&
+               Ask(model, &GZview_View::IsGroupMember, current, CurrentPosition(model, current));
+    });
+}
+void GTabrixView::OnUpdateCurrentItemIsGroup(CCmdUI& ui)
+{
+    Enable(ui, IsCurrentGroup);
+}
+void GTabrixView::OnUpdateAddField(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) {
+        return !model.IsReadOnly() && current >= 0 && !IsTimeSeries(model, current);
+    });
+}
+void GTabrixView::OnUpdateDefineGroup(CCmdUI& ui)
+{
+    OnUpdateAddField(ui);
+}
+void GTabrixView::OnUpdateHasSelection(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) {
+        return current >= 0 && !model.GetLayout().Dimension(current).aSelection.empty();
+    });
+}
+void GTabrixView::OnUpdateHideSelected(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t) {
+        bool any = false;
+        for (const GZview_Dimension& dimension : model.GetLayout().aDimensions) {
+            const auto selected = static_cast<int32_t>(dimension.aSelection.size());
+            if (selected > 0 && selected == dimension.GetPositionCount()) return false;
+            any |= selected > 0;
+        }
+        return any;
+    });
+}
+void GTabrixView::OnUpdateDeleteGroupDefinition(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) {
+        return !model.IsReadOnly() && IsCurrentGroup(model, current) &&
+               model.GetLayout().Dimension(current).aSelection.size() < 2;
+    });
+}
+void GTabrixView::OnUpdateInsertItem(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) { return !model.IsReadOnly() && current >= 0; });
+}
+void GTabrixView::OnUpdateItemSummary(CCmdUI& ui)
+{
+    Enable(ui, [](const GZview_View& model, int32_t current) {
+        return current >= 0 && !(IsTimeSeries(model, current) && Ask(model, &GZview_View::IsPeriodicityChanged));
+    });
+}
+void GTabrixView::OnUpdateNewChart(CCmdUI& ui)
+{
+    Enable(ui, [&](const GZview_View& model, int32_t) {
+        const GZview_Layout& layout = model.GetLayout();
+        return GetDocument()->GetKind() <= GTabrixDoc::Kind::Derived && !Ask(model, &GZview_View::HasNoData) &&
+               !model.IsEmpty() && std::ranges::count(layout.apLinkedCharts, nullptr) > 0;
+    });
+}

@@ -1,0 +1,139 @@
+#include "Packages/Tabrix/cell_edit.h"
+
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Str/str.h"
+#include "Packages/Tabrix/fonts.h"
+#include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/table_view.h"
+
+// ---- the edit box --------------------------------------------------------------------------------------------------
+
+const CMessageMap& GCellEdit::Messages() const
+{
+    static const CMessageMap map{&CEdit::Messages(), {On::Message(WM_KEYDOWN, &GCellEdit::OnKeyDown)}};
+    return map;
+}
+
+ErrorCode GCellEdit::Create(CWnd& parent, const CString& text, int32_t limit, const CRect& rect, const CFont& font,
+                            bool selectAll, bool visible, bool arrowsStay)
+{
+    m_arrowsStay = arrowsStay;
+    if (!CEdit::Create(WS_CHILD | (visible ? WS_VISIBLE : 0u) | ES_AUTOHSCROLL, rect, &parent)) return GLOG_FAIL(5000);
+    SetFont(font);
+    SetWindowText(text);
+    SetLimitText(limit);
+    SetSel(selectAll ? 0 : text.GetLength(), selectAll ? -1 : text.GetLength());
+    SetFocus();
+    return 0;
+}
+
+ErrorCode GCellEdit::Finish(bool cancel, bool move, UINT key)
+{
+    // Storing the text repaints the table, which closes the editor once more.
+    if (!IsWindow() || m_finishing) return 0;
+    m_finishing = true;
+    const CWndPtr alive = Guard();
+    const ErrorCode code = GLog_Guard([&] { return Commit(GetWindowText(), cancel, move, key); });
+    if (!alive) return code;
+    m_closing = true;
+    const CWndPtr parent = GetFocus() == this ? GetParent()->Guard() : CWndPtr();
+    DestroyWindow();
+    m_closing = m_finishing = false;
+    if (parent) parent->SetFocus();
+    return code == 0 ? code : GLOG_FAIL(code);
+}
+
+void GCellEdit::OnKeyDown(UINT key, UINT, UINT)
+{
+    const CWndPtr alive = Guard();
+    const bool isArrow = key == VK_LEFT || key == VK_RIGHT;
+    if (key == VK_ESCAPE)
+        Finish(true, true, key);
+    else if (key == VK_TAB || key == VK_RETURN || key == VK_UP || key == VK_DOWN || (isArrow && !m_arrowsStay))
+        ShowErrorCode(Finish(false, true, key));
+    if (alive && IsWindow()) Default();
+}
+
+// ---- over a cell of the grid ---------------------------------------------------------------------------------------
+
+ErrorCode GTableCellEdit::Begin(GTableView& view, const CString& text, std::span<const GZview_PositionIndex> positions,
+                                const CRect& rect, bool selectAll, bool visible, bool arrowsStay)
+{
+    constexpr int32_t Limit = 32;
+    GLOG_TRY(Create(view, text, Limit, rect, TableFonts::List, selectAll, visible, arrowsStay));
+    m_view = &view;
+    m_positions.assign(positions.begin(), positions.end());
+    m_unchanged = selectAll ? text : CString();
+    return 0;
+}
+
+ErrorCode GTableCellEdit::Commit(const CString& text, bool cancel, bool move, UINT key)
+{
+    GTableView* const view = std::exchange(m_view, nullptr);
+    if (!view || cancel) return 0;
+    // What the cell shows is rounded: storing it again would change the value.
+    const bool unchanged = !m_unchanged.IsEmpty() && text == m_unchanged;
+    bool stored = unchanged;
+    if (!unchanged) GLOG_TRY(view->StoreCellText(m_positions, text, stored));
+    if (!stored) {
+        MessageBeep(MB_ICONEXCLAMATION);
+        return 0;
+    }
+    const CWndPtr alive = view->Guard();
+    if (move) {
+        if (key == VK_RETURN) {
+            bool down = false;
+            GLOG_TRY(GPrefs_GetCursorMovement(down));
+            key = down ? VK_DOWN : VK_RIGHT;
+        }
+        view->SendMessage(WM_KEYDOWN, key);
+    }
+    if (alive && !unchanged) view->CView::GetDocument()->UpdateAllViews(nullptr, 1);
+    return 0;
+}
+
+// ---- storing a text ------------------------------------------------------------------------------------------------
+
+// Plain numbers alone: no empty text, "nan", "inf" or hexadecimal.
+static bool ReadNumber(CString text, double& value)
+{
+    text.TrimRight();
+    const std::string& bytes = text.Bytes();
+    if (bytes.find_first_of("0123456789") == std::string::npos ||
+        bytes.find_first_not_of("0123456789+-.eE") != std::string::npos)
+        return false;
+    bool valid = false;
+    GStr_ToDouble(text, value, valid);
+    return valid;
+}
+
+ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored)
+{
+    stored = false;
+    GPtr_SmartPointer<GFocal_MissingValueSet> missing;
+    GLOG_TRY(GetModel()->GetMissingValueTable(missing));
+    uint32_t count = 0, index = 0;
+    GLOG_TRY(missing->GetCount(count));
+    double value = 0;
+    int32_t code = 0;
+    bool isLabel = false;
+    for (; index < count && !isLabel; ++index) {
+        CString label;
+        bool has = false;
+        GLOG_TRY(missing->GetSymbol(index, GetModel()->GetLanguage(), has, label));
+        isLabel = has && label == text;
+        if (!isLabel) continue;
+        GFocal_Definition definition;
+        GLOG_TRY(missing->GetAt(index, definition));
+        GLOG_TRY(definition->GetId(code));
+    }
+    if (!isLabel && !ReadNumber(text, value)) {
+        char thousands = 0, decimal = 0;
+        GLOG_TRY(GStr_GetSeparators(thousands, decimal));
+        CString plain = text;
+        if (decimal == '.' || plain.Replace(decimal, '.') != 1 || !ReadNumber(plain, value)) return 0;
+    }
+    GLOG_TRY(GetModel()->SetCellValueAtPositions(value, static_cast<uint8_t>(code), positions));
+    stored = true;
+    return 0;
+}

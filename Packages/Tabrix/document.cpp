@@ -1,0 +1,155 @@
+#include "Packages/Tabrix/document.h"
+
+#include "Packages/Fnutil/fnutil.h"
+#include "Packages/Focal/focal.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/messages.h"
+#include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+#include "Platform/Base/settings.h"
+#include "Resources/resource.h"
+
+GTabrixDoc::~GTabrixDoc()
+{
+    CloseTable(); // of a document whose window could not be made
+}
+
+// ---- opening -------------------------------------------------------------------------------------------------------
+
+bool GTabrixDoc::OnOpenDocument(const std::string& path)
+{
+    const ErrorCode code = GLog_Guard([&] { return OpenTable(path); });
+    if (code == ERROR_NONE) return true;
+    ShowErrorCode(code);
+    GLog_ClearErrors();
+    return false;
+}
+
+// Tables of the oldest format, when the user does not want them changed.
+static ErrorCode IsProtected(GFocal_Handle table, bool& isProtected)
+{
+    int32_t format = 0;
+    GLOG_TRY(GPrefs_GetWriteProtect41(isProtected));
+    if (isProtected) GLOG_TRY(GFocal_GetFormatVersion(table, format));
+    isProtected = isProtected && format == 41;
+    return ERROR_NONE;
+}
+
+ErrorCode GTabrixDoc::OpenTable(const std::string& path)
+{
+    if (!FileExists(path)) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_MISSING);
+    int32_t type = GFnutil_AllFiles;
+    bool isKnown = false;
+    GLOG_TRY(GFnutil_FindFileType(path, type, isKnown));
+    if (!isKnown || (type != GFnutil_Table && type != GFnutil_DataTable))
+        return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_TYPE_NOT_USABLE);
+
+    m_bOpenedFromExtract = false;
+    m_nKind = type == GFnutil_DataTable ? Kind::DataTable : Kind::Table;
+    GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Any, m_hTable));
+    bool isProtected = false;
+    if (!(m_hTable & GFOCAL_READ_ONLY_BIT)) GLOG_TRY(IsProtected(m_hTable, isProtected));
+    if (isProtected) {
+        GLOG_TRY(GFocal_Close(m_hTable));
+        GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, m_hTable));
+    }
+    return ERROR_NONE;
+}
+
+// ---- closing -------------------------------------------------------------------------------------------------------
+
+bool GTabrixDoc::SaveModified()
+{
+    auto* const view = GetViews().empty() ? nullptr : dynamic_cast<GTabrixView*>(GetViews().front());
+    if (!view) return true;
+    bool mayClose = false;
+    const ErrorCode code = view->QueryClose(mayClose);
+    if (code == ERROR_NONE) return mayClose;
+    if (code == ERROR_CANCELLED) return false;
+    ShowErrorCode(code);
+    GLog_ClearErrors();
+    Shell::Answer answer = Shell::Answer::No;
+    if (GLangm_AskQuestion(Shell::Buttons::YesNo, answer, IDS_ASK_CLOSE_ANYWAY)) return mayClose;
+    m_bLossAccepted = answer == Shell::Answer::Yes;
+    return m_bLossAccepted;
+}
+
+void GTabrixDoc::OnCloseDocument()
+{
+    CDocument::OnCloseDocument(); // this object may be gone afterwards
+    RefreshMenuBar();
+}
+
+ErrorCode GTabrixDoc::CloseTable()
+{
+    GFocal_Handle table = std::exchange(m_hTable, GFOCAL_NO_TABLE);
+    if (table == GFOCAL_NO_TABLE) return ERROR_NONE;
+    const CWaitCursor wait;
+    const bool isMade = m_nKind != Kind::Table && m_nKind != Kind::DataTable;
+    const bool discard = IsTemporaryTable() && (isMade || m_bOpenedFromExtract);
+    const ErrorCode detached = Detach();
+    const ErrorCode closed = discard ? GFocal_CloseAndDelete(table) : GFocal_Close(table);
+    if (closed && m_bLossAccepted) return GLog_ClearErrors(); // the user knows
+    return closed ? closed : detached;
+}
+
+// ---- what it is called ---------------------------------------------------------------------------------------------
+
+ErrorCode GTabrixDoc::SetKind(Kind kind, bool temporary)
+{
+    m_nKind = kind;
+    SetTemporaryTable(temporary);
+    if (kind == Kind::Table && !temporary) m_bOpenedFromExtract = false;
+    return UpdateTitle();
+}
+
+ErrorCode GTabrixDoc::BuildTitle(CString& title) const
+{
+    GLOG_TRY(GetTableTitle(title));
+    if (m_nKind != Kind::Table && m_nKind != Kind::DataTable && IsTemporaryTable()) {
+        const uint32_t id = m_nKind == Kind::Distribution ? IDS_TITLE_OF_DISTRIBUTION
+                            : m_nKind == Kind::Derived    ? IDS_TITLE_OF_DERIVED_TABLE
+                            : m_nKind == Kind::Extract    ? IDS_TITLE_OF_EXTRACT
+                                                          : IDS_TITLE_OF_BUILD;
+        const CString table = title;
+        GLOG_TRY(GLangm_FormatString(id, title, table));
+    } else {
+        bool displayTitle = true;
+        GLOG_TRY(GPrefs_GetDisplayTitle(displayTitle));
+        if (!displayTitle || title.IsEmpty()) {
+            std::string path;
+            GLOG_TRY(GetTablePath(path));
+            title = IsTemporaryTable() ? LoadResourceText(IDS_UNTITLED) : Path::Shown(path);
+        }
+    }
+    if (IsReadOnly()) title += LoadResourceText(IDS_READ_ONLY_SUFFIX);
+    return ERROR_NONE;
+}
+
+ErrorCode GTabrixDoc::UpdateTitle()
+{
+    CString title;
+    GLOG_TRY(BuildTitle(title));
+    SetTitle(title);
+    return ERROR_NONE;
+}
+
+CMenu GTabrixDoc::GetDefaultMenu()
+{
+    const GMainFrame* const frame = GMainFrame::Get();
+    return frame ? frame->GetTableMenu(IsReadOnly()) : CMenu();
+}
+
+GTableView* GTabrixDoc::FindTableView() const
+{
+    for (CView* const view : GetViews())
+        if (auto* const grid = dynamic_cast<GTableView*>(view)) return grid;
+    return nullptr;
+}
+
+CString GTabrixDoc::GetDefaultAuthor()
+{
+    return Settings::Get(GPrefs_IniPath, GPrefs_MainSection, "Author").Left(254);
+}

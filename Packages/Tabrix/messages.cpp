@@ -1,0 +1,268 @@
+#include "Packages/Tabrix/messages.h"
+
+#include "Packages/Env/env.h"
+#include "Packages/Errmsg/errmsg.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/log_viewer.h"
+#include "Packages/Tabrix/main_frame.h"
+#include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+#include "Platform/Base/process.h"
+#include "Resources/resource.h"
+
+#include <algorithm>
+#include <optional>
+
+// ---- failures ------------------------------------------------------------------------------------------------------
+
+static constexpr std::pair<ErrorCode, uint32_t> MESSAGES[] = {
+    {4005, IDS_COMMAND_FAILED_4005},
+    {5001, IDS_OUT_OF_MEMORY},
+    {5005, IDS_NOT_ALL_WRITTEN},
+    {5013, IDS_FILE_ENDS_EARLY},
+    {5017, IDS_ACCESS_DENIED},
+    {5022, IDS_FILE_IN_USE},
+    {5024, IDS_DISK_FULL},
+    {5582, IDS_FILE_IS_DAMAGED},
+    {5583, IDS_MERGE_TABLES_DIFFER},
+    {5591, IDS_DIMENSION_NOT_POSSIBLE},
+    {5593, IDS_TABLE_NOT_WRITABLE},
+    {5595, IDS_TEXT_TOO_LONG},
+    {5602, IDS_COMMAND_FAILED_5602},
+    {5608, IDS_NOT_IN_A_GROUP},
+    {5614, IDS_TOO_MUCH_DATA},
+    {5618, IDS_TOO_MANY_TABLES},
+    {5619, IDS_COMMAND_FAILED_5619},
+    {5621, IDS_FILE_TYPE_NOT_OPENED},
+    {5632, IDS_COMPUTED_ITEM_NEEDS_IT},
+    {5634, IDS_DIMENSION_NOT_POSSIBLE},
+    {5670, IDS_MAP_ITEM_TAKEN},
+    {5686, IDS_MERGE_LANGUAGE_MISSING},
+    {5792, IDS_NOT_A_DBASE_FILE},
+    {5796, IDS_NO_RECORD_END},
+    {5798, IDS_DBASE_FIELD_TYPE},
+    {6053, IDS_CODE_FILE_MISSING},
+    {6070, IDS_DATE_NOT_READ},
+    {6072, IDS_DATE_NOT_READ},
+    {6073, IDS_DATE_NOT_READ},
+    {6074, IDS_DATE_NOT_READ},
+    {6242, IDS_FILE_MISSING},
+    {6246, IDS_PERMISSION_DENIED},
+    {6473, IDS_FILE_IS_DAMAGED},
+    {6476, IDS_UNKNOWN_FILE_VERSION},
+    {6870, IDS_CHART_TOO_MANY_CATEGORIES},
+    {7002, IDS_TOO_MUCH_DATA},
+    {8701, IDS_MAP_FAILED_8701},
+    {8702, IDS_MAP_FAILED_8702},
+    {8703, IDS_MAP_FAILED_8703},
+    {8704, IDS_MAP_FAILED_8704},
+    {8708, IDS_MAP_FAILED_8708},
+    {8709, IDS_MAP_FAILED_8709},
+    {8710, IDS_MAP_FAILED_8710},
+    {9890, IDS_NO_PRINTER},
+    {10070, IDS_NO_PRINTER},
+};
+
+// Codes of the packages below the user interface, which leave their texts to the message provider.
+static constexpr std::pair<ErrorCode, GErrmsg_Message> PROVIDED[] = {
+    {5590, GErrmsg_Message::TooManyItems},     {5605, GErrmsg_Message::PeriodTooFarAway},
+    {5622, GErrmsg_Message::TooManyCells},     {5672, GErrmsg_Message::DatesOutOfOrder},
+    {5681, GErrmsg_Message::NewerTableFormat}, {11592, GErrmsg_Message::UnknownFileType},
+};
+
+template <class Table>
+static auto Find(const Table& table, ErrorCode code) -> decltype(std::optional(std::begin(table)->second))
+{
+    const auto found =
+        std::find_if(std::begin(table), std::end(table), [&](const auto& row) { return row.first == code; });
+    if (found == std::end(table)) return std::nullopt;
+    return found->second;
+}
+
+ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
+{
+    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    if (const ErrorCode shown = GLangm_ShowPendingMessage()) return shown;
+    if (const auto message = Find(PROVIDED, code)) {
+        GLOG_TRY(GLog_SetMessage(GEnv_GetMessageProvider().GetText(*message)));
+        return GLangm_ShowPendingMessage();
+    }
+    if (const auto message = Find(MESSAGES, code)) return GLangm_ReportMessage(Shell::Kind::Warning, *message);
+
+    Shell::Answer answer = Shell::Answer::Cancel;
+    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer,
+                                offerLog ? IDS_ASK_SHOW_LOG_OF_COMMAND : IDS_ASK_SHOW_LOG));
+    if (answer == Shell::Answer::Ok) GLOG_TRY(ShowLog());
+    return ERROR_NONE;
+}
+
+ErrorCode ReportError(ErrorCode code)
+{
+    static bool isShown = false;
+    if (isShown) return 1;
+    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    isShown = true;
+    const ErrorCode result = ShowErrorCode(code, true);
+    isShown = false;
+    return result == ERROR_CANCELLED ? ERROR_NONE : result;
+}
+
+void ReportErrorOnce(const CWnd& window, ErrorCode code)
+{
+    struct Told
+    {
+        CWndPtr window;
+        ErrorCode code;
+    };
+    static std::vector<Told> told;
+    if (code == ERROR_NONE || code == ERROR_CANCELLED) return;
+    std::erase_if(told, [](const Told& one) { return !one.window; });
+    for (const Told& one : told)
+        if (one.window.Get() == &window && one.code == code) return;
+    told.push_back({window.Guard(), code});
+    if (GMainFrame* const frame = GMainFrame::Get()) frame->PostMessage(GMainFrame::ReportErrorMessage, code);
+}
+
+ErrorCode ShowLog()
+{
+    if (const ErrorCode code = GLog_ReportEvents("TZV")) {
+        MessageBox(nullptr, "GLog_ReportEvents reported a failure");
+        return GLOG_FAIL(code);
+    }
+    std::string path;
+    GLOG_TRY(GLog_GetLogFileName(path));
+    GLogViewerDialog viewer;
+    viewer.SetFile(path);
+    viewer.DoModal();
+    GLOG_TRY(viewer.GetResult());
+    return GLog_ClearErrors();
+}
+
+// ---- boxes and texts -----------------------------------------------------------------------------------------------
+
+ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code)
+{
+    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    MessageBox(nullptr, text, LoadResourceText(IDS_BOX_TITLE) + CString::Formatted(" (%lu)", code), MB_ICONEXCLAMATION);
+    return ERROR_CANCELLED;
+}
+
+ErrorCode ShowMessageById(uint32_t id, ErrorCode code)
+{
+    return ShowMessageOrLog(LoadResourceText(id), code);
+}
+
+CString LoadResourceText(uint32_t id)
+{
+    CString text;
+    return GLangm_LoadString(id, text) ? CString() : text;
+}
+
+static std::string HelpFolder()
+{
+    GLang_ID language = GLANG_ENGLISH;
+    GLangm_GetCurrentLanguage(language);
+    // Languages without help of their own have the English one.
+    for (const GLang_ID id : {language, GLANG_ENGLISH}) {
+        CString code;
+        if (GLang_GetCode(id, code)) continue;
+        const std::string folder = Path::Join(Path::ProgramFolder(), "Help/" + code.Bytes());
+        if (FileExists(Path::Join(folder, "index.html"))) return folder;
+    }
+    return {};
+}
+
+bool WindowShell::HasHelp()
+{
+    return !HelpFolder().empty();
+}
+
+void WindowShell::OpenHelp(uint32_t context)
+{
+    const std::string folder = HelpFolder();
+    if (folder.empty()) return;
+    std::string page = Path::Join(folder, std::to_string(context) + ".html");
+    if (!FileExists(page)) page = Path::Join(folder, "index.html");
+    if (StartProcess(std::vector<std::string>{"xdg-open", page})) GLOG_FAIL(5000);
+}
+
+void WindowShell::ShowMessage(const CString& text, Kind kind)
+{
+    const UINT icon = kind == Kind::Information ? MB_ICONINFORMATION
+                      : kind == Kind::Warning   ? MB_ICONEXCLAMATION
+                                                : MB_ICONHAND;
+    MessageBox(nullptr, text, {}, icon);
+}
+
+Shell::Answer WindowShell::Ask(const CString& question, Buttons buttons)
+{
+    // "To all" has no box of its own: each question is asked.
+    const UINT kind = buttons == Buttons::Ok            ? MB_OK
+                      : buttons == Buttons::OkCancel    ? MB_OKCANCEL
+                      : buttons == Buttons::YesNoCancel ? MB_YESNOCANCEL
+                      : buttons == Buttons::RetryCancel ? MB_RETRYCANCEL
+                                                        : MB_YESNO;
+    switch (MessageBox(nullptr, question, {}, kind | MB_ICONQUESTION)) {
+    case IDOK:
+        return Answer::Ok;
+    case IDYES:
+        return Answer::Yes;
+    case IDNO:
+        return Answer::No;
+    case IDRETRY:
+        return Answer::Retry;
+    default:
+        return Answer::Cancel;
+    }
+}
+
+bool WindowShell::ReportProgress(const CString& job, int percent)
+{
+    if (GMainFrame* const frame = GMainFrame::Get()) frame->SetMessageText(job + CString::Formatted(" %d%%", percent));
+    PumpMessages();
+    return true;
+}
+
+// ---- letters and names ---------------------------------------------------------------------------------------------
+
+static ErrorCode ParseLetter(const CString& text, std::initializer_list<std::pair<char, int32_t>> letters,
+                             int32_t& value)
+{
+    const char letter = text.IsEmpty() ? '\0' : Ascii::ToUpper(text[0]);
+    for (const auto& [known, meaning] : letters)
+        if (known == letter) return value = meaning, ERROR_NONE;
+    return GLOG_FAIL(5000);
+}
+
+ErrorCode ParseNewCodesOption(const CString& text, int32_t& value)
+{
+    return ParseLetter(text, {{'A', 0}, {'I', 1}, {'F', 2}, {'L', 3}}, value);
+}
+
+ErrorCode ParseDimensionTypeOption(const CString& text, int32_t& value)
+{
+    return ParseLetter(text, {{'N', 0}, {'G', 1}, {'T', 2}}, value);
+}
+
+ErrorCode ParsePeriodicityOption(const CString& text, int32_t& value)
+{
+    return ParseLetter(text, {{'A', 1}, {'S', 2}, {'Q', 4}, {'M', 12}, {'W', 52}, {'D', 365}}, value);
+}
+
+ErrorCode FormatFieldKindName(int32_t kind, GLang_ID language, CString& text)
+{
+    const uint32_t id = kind == 1   ? IDS_FIELD_CODED
+                        : kind == 2 ? IDS_FIELD_NUMERIC
+                        : kind == 3 ? IDS_FIELD_WITH_LIBRARY
+                                    : IDS_KIND_OTHER;
+    return GLangm_FormatStringInLanguage(id, language, text);
+}
+
+ErrorCode FormatPeriodicityName(int32_t periodicity, CString& text)
+{
+    static constexpr std::pair<ErrorCode, uint32_t> NAMES[] = {
+        {1, IDS_PERIODICITY_ANNUAL},   {2, IDS_PERIODICITY_SEMIANNUAL}, {4, IDS_PERIODICITY_QUARTERLY},
+        {12, IDS_PERIODICITY_MONTHLY}, {52, IDS_PERIODICITY_WEEKLY},    {365, IDS_PERIODICITY_DAILY}};
+    const auto id = Find(NAMES, static_cast<ErrorCode>(periodicity));
+    return id ? GLangm_FormatString(*id, text) : GLOG_FAIL(5000);
+}

@@ -1,0 +1,348 @@
+#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/table_view.h"
+#include "Packages/Tabrix/table_windows.h"
+#include "Platform/Base/module.h"
+#include "Resources/resource.h"
+
+// The left button and the moves of the mouse: what a press selects, ranges of labels that are dragged over, and the
+// marks in the headers.
+
+// ---- what lies under the pointer -----------------------------------------------------------------------------------
+
+GTableView::Hit GTableView::HitTest(CPoint point) const
+{
+    Hit hit{GetGeometry().HitTest(point), -1, {}};
+    if (hit.slot < 0 || hit.area > GGridHit::LayerBar) return hit;
+    const GZview_Layout& layout = Layout();
+    const auto place = static_cast<GZview_Position>(hit.area);
+    const std::vector<int32_t>& dimensions = layout.List(place);
+    if (hit.slot >= static_cast<int32_t>(dimensions.size())) return hit;
+    hit.dimension = dimensions[static_cast<size_t>(hit.slot)];
+    const GZview_Dimension& dimension = layout.Dimension(hit.dimension);
+    if (place == GZview_Position::Layer) {
+        hit.position = dimension.nCurrentPosition;
+        return hit;
+    }
+    const bool isRow = place == GZview_Position::Row;
+    const int32_t line = isRow ? hit.row : hit.column, count = isRow ? layout.nGridRows : layout.nGridColumns;
+    const int32_t index = line + (isRow ? layout.nFirstRow : layout.nFirstColumn);
+    if (line < 0 || index >= count || dimension.GetPositionCount() == 0) return hit;
+    hit.position = GZview_PositionIndex(index / GetGeometry().GetStep(place, hit.slot) % dimension.GetPositionCount());
+    return hit;
+}
+
+bool GTableView::IsOverDataCell(CPoint point) const
+{
+    const GGridHit hit = GetGeometry().HitTest(point);
+    return hit.area == GGridHit::Cells && hit.row < Layout().nVisibleRows && hit.column < Layout().nVisibleColumns &&
+           !m_CellEdit.IsEditing();
+}
+
+// The label under the point as it was painted last; without lines where there is none.
+GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
+{
+    if (hit.dimension < 0) return {};
+    const auto place = static_cast<GZview_Position>(hit.area);
+    const auto slot = static_cast<size_t>(hit.slot);
+    const std::vector<HeaderRun>& runs = m_headers[static_cast<size_t>(place)];
+    if (slot >= runs.size() || runs[slot].dimension != hit.dimension) return {};
+    CDC dc(const_cast<GTableView&>(*this));
+    const GGridGeometry geometry = GetGeometry();
+    if (place == GZview_Position::Layer) return GetLayerLabel(dc, geometry, hit.slot);
+    if (hit.row < 0 && hit.column < 0)
+        return GHeaderLabel::OfName(dc, geometry.GetNameRect(place, hit.slot),
+                                    m_dimensionHeaders[static_cast<size_t>(hit.dimension)],
+                                    place == GZview_Position::Column);
+    if (hit.position < 0) return {};
+    const bool isRow = place == GZview_Position::Row;
+    const auto groups = geometry.GetGroups(place, hit.slot);
+    const std::vector<GZview_Header>& headers = runs[slot].headers;
+    const bool isInnermost = slot + 1 == Layout().List(place).size();
+    for (size_t i = 0; i < std::min(groups.size(), headers.size()); ++i) {
+        if ((isRow ? point.y : point.x) >= groups[i].end) continue;
+        return isRow ? GHeaderLabel::OfRow(dc, geometry.GetRowLabelRect(hit.slot, groups[i]), headers[i], isInnermost)
+                     : GHeaderLabel::OfColumn(dc, geometry.GetColumnLabelRect(hit.slot, groups[i]), headers[i],
+                                              isInnermost);
+    }
+    return {};
+}
+
+// The mark or link under the point. Shift and Ctrl select instead.
+GTableView::Mark GTableView::GetMarkAt(const Hit& hit, UINT keys, CPoint point) const
+{
+    constexpr int32_t MostLevels = 10;
+    if (keys & (MK_SHIFT | MK_CONTROL)) return Mark::None;
+    const GHeaderLabel label = GetLabelAt(hit, point);
+    const bool isName = hit.area == GGridHit::LayerBar || (hit.row < 0 && hit.column < 0);
+    if (label.noteMark.PtInRect(point)) return isName ? Mark::DimensionNote : Mark::ItemNote;
+    if (label.itemNoteMark.PtInRect(point)) return Mark::ItemNote;
+    if (label.levelMark.PtInRect(point)) return Mark::CloseGroup;
+    if (label.IsOnLink(point) && m_dimensionHeaders[static_cast<size_t>(hit.dimension)].groupLevel < MostLevels)
+        return Mark::OpenGroup;
+    return Mark::None;
+}
+
+// ---- the pointer's shape -------------------------------------------------------------------------------------------
+
+void GTableView::OnMouseMove(UINT keys, CPoint point)
+{
+    const CWndPtr alive = Guard();
+    const ErrorCode code = GLog_Guard([&] { return TrackMouse(keys, point); });
+    if (!alive) return;
+    if (code != 0) ReportErrorOnce(*this, code);
+    Default();
+}
+
+ErrorCode GTableView::TrackMouse(UINT keys, CPoint point)
+{
+    if (GetBusy() != Idle || !m_bAttached) return 0;
+    switch (Layout().wMouseMode) {
+    case RowLabelResize:
+    case ColumnWidthResize:
+    case LayerButtonResize:
+        TrackResize(point.x);
+        return 0;
+    case DimensionDrag:
+    case ItemRangeDrag: {
+        GDrgobj_Cursor cursor;
+        return GMainFrame::Get()->GetDragManager().MouseMove(this, cursor);
+    }
+    default:
+        TrackHover(keys, point);
+        return 0;
+    }
+}
+
+void GTableView::TrackHover(UINT keys, CPoint point)
+{
+    if (FindDivider(point).mode != NoMode) return SetCursor(CCursor::Load("MoveVertical"));
+    const Hit hit = HitTest(point);
+    if (GetMarkAt(hit, keys, point) != Mark::None) return SetCursor(CCursor::Load("RTABRIX_CURSOR_FINGER"));
+    const bool isOnLabels =
+        (hit.area == GGridHit::RowHeaders && hit.row >= 0) || (hit.area == GGridHit::ColumnHeaders && hit.column >= 0);
+    SetCursor(isOnLabels ? CCursor::Load("GIDS_CURSOR_SELECT") : CCursor(CCursor::Arrow));
+}
+
+void GTableView::RefreshPointer()
+{
+    TrackHover(0, ScreenToClient(GetCursorPos()));
+}
+
+// ---- press ---------------------------------------------------------------------------------------------------------
+
+void GTableView::OnLButtonDown(UINT keys, CPoint point)
+{
+    const CWndPtr alive = Guard();
+    if (auto* const child = dynamic_cast<CMDIChildWnd*>(GetParentFrame()))
+        if (CMDIFrameWnd* const frame = child->GetMDIFrame(); frame && frame->MDIGetActive() != child)
+            frame->MDIActivate(*child);
+    if (!alive) return;
+    SetFocus();
+    if (m_bAttached) Run([&] { return ButtonDown(keys, point); });
+    if (alive) Default();
+}
+
+ErrorCode GTableView::ButtonDown(UINT keys, CPoint point)
+{
+    GLOG_TRY(m_CellEdit.Close(false)); // a cell that could not be written stays the current one
+    if (BeginResize(point)) return 0;
+    if (GetModel()->GetDimensionCount() == 0) {
+        MessageBeep(MB_ICONEXCLAMATION);
+        return 0;
+    }
+    GLOG_TRY(SelectAt(keys, point));
+    return RefreshTableWindow(this, RefreshLists);
+}
+
+ErrorCode GTableView::SelectAt(UINT keys, CPoint point)
+{
+    GZview_View& model = *GetModel();
+    const GZview_Layout& layout = Layout();
+    const Hit hit = HitTest(point);
+    const bool isEmpty = model.IsEmpty(), shift = keys & MK_SHIFT;
+    if (!(keys & (MK_SHIFT | MK_CONTROL))) GLOG_TRY(ClearAllSelections());
+
+    if (hit.area == GGridHit::Cells) {
+        if (isEmpty || hit.row >= layout.nVisibleRows || hit.column >= layout.nVisibleColumns) return 0;
+        GLOG_TRY(MoveCurrentCell(hit.row + layout.nFirstRow, hit.column + layout.nFirstColumn, true));
+        return ClearAllSelections();
+    }
+    if (hit.dimension < 0) return 0;
+    m_nPressArea = hit.area;
+    GLOG_TRY(SelectDimension(this, Layout(), hit.dimension));
+    if (hit.area == GGridHit::LayerBar || hit.position < 0 || isEmpty) return BeginDimensionDrag(hit.dimension);
+
+    // The other dimensions of the place keep their current positions.
+    const bool isRow = hit.area == GGridHit::RowHeaders;
+    const int32_t step = GetGeometry().GetStep(static_cast<GZview_Position>(hit.area), hit.slot);
+    const int32_t pressed = isRow ? hit.row + layout.nFirstRow : hit.column + layout.nFirstColumn;
+    const int32_t target = pressed / step * step + (isRow ? layout.nCurrentRow : layout.nCurrentColumn) % step;
+    GLOG_TRY(MoveCurrentCell(isRow ? target : layout.nCurrentRow, isRow ? layout.nCurrentColumn : target, false));
+    return BeginItemDrag(shift);
+}
+
+// ---- release -------------------------------------------------------------------------------------------------------
+
+void GTableView::OnLButtonUp(UINT keys, CPoint point)
+{
+    const CWndPtr alive = Guard();
+    if (m_bAttached) Run([&] { return EndMouseMode(keys, point, true); });
+    if (alive) Default();
+}
+
+ErrorCode GTableView::EndMouseMode(UINT keys, CPoint point, bool clicks)
+{
+    const uint16_t mode = std::exchange(Layout().wMouseMode, NoMode);
+    ReleaseCapture();
+    if (mode == NoMode) return 0; // a press on a cell: two cells were repainted, and that is all
+    const CWndPtr alive = Guard();
+    const bool isClick = clicks && HitTest(point).area == m_nPressArea;
+    if (mode == DimensionDrag) {
+        GDrgobj_Cursor result;
+        GLOG_TRY(GMainFrame::Get()->GetDragManager().ButtonUp(this, result));
+        if (!alive) return 0;
+        if (isClick)
+            GLOG_TRY(ClickHeaderMarks(keys, point));
+        else if (result == GDrgobj_Cursor::DimensionDelete)
+            GLOG_TRY(DeleteDraggedDimension());
+    } else if (mode == ItemRangeDrag) {
+        StopAutoScroll();
+        GLOG_TRY(ApplyItemDrag(keys & MK_SHIFT));
+        const bool isOneLabel = m_nDragFrom == m_nDragTo;
+        GDrgobj_Cursor result;
+        GLOG_TRY(GMainFrame::Get()->GetDragManager().ButtonUp(this, result));
+        if (!alive) return 0;
+        GLOG_TRY(EndItemDrag(ScreenToClient(GetCursorPos()))); // when another window took the release
+        if (isOneLabel && isClick) GLOG_TRY(ClickHeaderMarks(keys, point));
+    } else
+        EndResize(mode, point.x);
+    if (!alive) return 0;
+    GLOG_TRY(RefreshTableWindow(this, RefreshGrid | RefreshLists));
+    Invalidate(false);
+    return 0;
+}
+
+// What the marks do is a command of the table window; one that nobody carries out yet does nothing.
+ErrorCode GTableView::ClickHeaderMarks(UINT keys, CPoint point)
+{
+    if (FindDivider(point).mode != NoMode) return 0;
+    const Hit hit = HitTest(point);
+    if (hit.area == GGridHit::Nothing) return 0;
+    if (hit.slot < 0) {
+        MessageBeep(MB_ICONEXCLAMATION);
+        return 0;
+    }
+    const auto run = [&](UINT command) -> ErrorCode {
+        PostMessage(WM_COMMAND, command); // once this one is over
+        return 0;
+    };
+    switch (GetMarkAt(hit, keys, point)) {
+    case Mark::DimensionNote:
+        return run(ID_DIMENSION_SUMMARY);
+    case Mark::ItemNote:
+        return run(ID_ITEM_SUMMARY);
+    case Mark::OpenGroup:
+        return run(ID_OPEN_GROUP);
+    case Mark::CloseGroup:
+        return run(ID_CLOSE_GROUP);
+    case Mark::None:
+        break;
+    }
+    return 0;
+}
+
+// ---- a range of labels ---------------------------------------------------------------------------------------------
+
+ErrorCode GTableView::BeginItemDrag(bool shift)
+{
+    GZview_View& model = *GetModel();
+    const GZview_Layout& layout = Layout();
+    const GZview_Dimension& dimension = layout.Dimension(model.GetCurrentDimension());
+    auto drag = std::make_unique<ItemDrag>();
+    model.GetCurrentDimensionPlace(drag->place, drag->slot);
+    drag->step = GetGeometry().GetStep(drag->place, drag->slot);
+    const int32_t index = drag->place == GZview_Position::Row ? layout.nCurrentRow : layout.nCurrentColumn;
+    const int32_t count = dimension.GetPositionCount();
+    drag->anchor = drag->current = index / drag->step;
+    drag->lower = drag->anchor / count * count;
+    drag->upper = drag->lower + count - 1;
+
+    const int32_t pressed = drag->anchor - drag->lower;
+    m_nDragFrom = m_nDragTo = pressed;
+    if (shift && !dimension.aSelection.empty()) {
+        const int32_t first = dimension.aSelection.front();
+        m_nDragFrom = first + (pressed > first) - (pressed < first);
+    }
+    drag->select = shift || !dimension.IsSelected(GZview_PositionIndex(m_nDragFrom));
+    m_pDragState = std::move(drag);
+    m_nDragCursor = GDrgobj_Cursor::Select;
+
+    GLOG_TRY(m_ItemDragObject.SetEmpty());
+    return BeginDrag(m_ItemDragObject, ItemRangeDrag);
+}
+
+ErrorCode GTableView::TrackItemDrag(CPoint point)
+{
+    StopAutoScroll();
+    if (!m_pDragState) return 0;
+    ItemDrag& drag = *m_pDragState;
+    const GZview_Layout& layout = Layout();
+    const GGridGeometry geometry = GetGeometry();
+    const bool isRow = drag.place == GZview_Position::Row;
+    const CRect strip = geometry.GetStripRect(drag.place, drag.slot);
+    const bool isAcross =
+        isRow ? point.x >= strip.left && point.x < strip.right : point.y >= strip.top && point.y < strip.bottom;
+    const GGridHit hit = geometry.HitTest(point);
+    const int32_t line = isRow ? hit.row : hit.column;
+
+    drag.inStrip = isAcross;
+    m_nDragCursor = drag.inStrip ? GDrgobj_Cursor::Select : GDrgobj_Cursor::ItemsInfo;
+    if (strip.PtInRect(point) && line >= 0) {
+        const int32_t first = isRow ? layout.nFirstRow : layout.nFirstColumn;
+        const int32_t current = std::clamp((first + line) / drag.step, drag.lower, drag.upper);
+        if (current == drag.current) return 0;
+        drag.backwards = current < drag.current;
+        drag.current = current;
+        m_nDragFrom = current - drag.lower;
+        InvalidateRect(strip, false);
+        UpdateWindow();
+        return 0;
+    }
+    if (isAcross) { // past an end of the window
+        drag.backwards = isRow ? point.y <= geometry.headerHeight : point.x <= geometry.headerWidth;
+        StartAutoScroll();
+    }
+    TrackItemsAsDimension(point);
+    return 0;
+}
+
+ErrorCode GTableView::ApplyItemDrag(bool shift)
+{
+    if (!m_pDragState) return 0;
+    const ItemDrag& drag = *m_pDragState;
+    const int32_t dimension = GetModel()->GetCurrentDimension();
+    const std::vector<GZview_PositionIndex>& selection = Layout().Dimension(dimension).aSelection;
+    int32_t from = std::min(drag.anchor, drag.current) - drag.lower;
+    int32_t to = std::max(drag.anchor, drag.current) - drag.lower;
+    if (shift && !selection.empty()) { // from the first selected one on
+        const int32_t first = selection.front();
+        from = std::min(first, from);
+        to = std::max(first, to);
+    }
+    m_nDragFrom = from;
+    m_nDragTo = to;
+    const GZview_PositionIndex begin(from), end(to);
+    return drag.select ? GetModel()->SelectRange(dimension, begin, end)
+                       : GetModel()->DeselectRange(dimension, begin, end);
+}
+
+// A release outside the labels moves the whole dimension there.
+ErrorCode GTableView::EndItemDrag(CPoint point)
+{
+    if (!m_pDragState) return 0;
+    StopAutoScroll();
+    const ErrorCode code = DropDimension(point);
+    m_pDragState.reset();
+    return code;
+}

@@ -1,0 +1,523 @@
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Str/str.h"
+#include "Packages/Tabrix/fonts.h"
+#include "Packages/Tabrix/table_view.h"
+#include "Platform/Base/module.h"
+#include "Resources/resource.h"
+
+// The grid's picture. What the headers and cells hold is read once for a first row and column (ReadHeaders,
+// ReadVisibleCells); painting itself asks nobody.
+
+static constexpr COLORREF White = RGB(255, 255, 255), Black = RGB(0, 0, 0), Grey = RGB(128, 128, 128),
+                          LightGrey = RGB(192, 192, 192);
+static constexpr CPen GreyPen{PS_SOLID, 1, Grey};
+static constexpr std::string_view CellTruncationMark = "\xab...";
+
+// ---- marks and boxes -----------------------------------------------------------------------------------------------
+
+// A blue disc with a white "i".
+static void DrawNoteMark(CDC& dc, const CRect& mark)
+{
+    struct Run
+    {
+        int y, from, to;
+    };
+    static constexpr Run Disc[]{{1, 5, 9},  {2, 3, 11}, {3, 2, 12}, {4, 2, 12},  {5, 1, 13},  {6, 1, 13},
+                                {7, 1, 13}, {8, 1, 13}, {9, 2, 12}, {10, 2, 12}, {11, 3, 11}, {12, 5, 9}};
+    static constexpr Run Letter[]{{3, 6, 8}, {4, 6, 7}, {6, 5, 8},  {7, 4, 5}, {7, 6, 8},
+                                  {8, 6, 8}, {9, 6, 8}, {9, 9, 10}, {10, 6, 9}};
+    const auto draw = [&](std::span<const Run> runs, COLORREF color) {
+        for (const Run& run : runs)
+            dc.FillSolidRect({mark.left + run.from, mark.top + run.y, mark.left + run.to, mark.top + run.y + 1}, color);
+    };
+    draw(Disc, RGB(5, 108, 249));
+    draw(Letter, White);
+}
+
+// The picture is black on white; only the black is drawn, on a dark ground in white.
+static void DrawLevelMark(CDC& dc, const CRect& mark, COLORREF ground)
+{
+    dc.BitBlt(mark, CBitmap::Load(IDB_GROUP_LEVEL), {}, ground == Black ? MERGEPAINT : SRCAND);
+}
+
+struct LabelLook
+{
+    COLORREF ground;
+    bool whiteText;
+    bool isSelected;
+};
+
+static LabelLook SelectLabelColours(bool isSelected, GPrefs_Color ground, bool whiteText)
+{
+    const GPrefs_Preferences& preferences = GPrefs_UserPreferences;
+    return isSelected ? LabelLook{preferences.selectionColor, preferences.selectedText, true}
+                      : LabelLook{ground, whiteText, false};
+}
+
+static void DrawLabel(CDC& dc, const CRect& rect, const GHeaderLabel& label, const LabelLook& look)
+{
+    const COLORREF text = look.whiteText ? White : Black;
+    dc.FillSolidRect(rect, look.ground);
+    dc.SetTextColor(text);
+    for (const GHeaderLabel::Line& line : label.lines) {
+        dc.SelectObject(line.isLink ? TableFonts::Group : TableFonts::List);
+        dc.ExtTextOut(line.rect.left, line.rect.top, ETO_CLIPPED, rect, line.text);
+    }
+    if (!label.noteMark.IsRectEmpty()) DrawNoteMark(dc, label.noteMark);
+    if (!label.itemNoteMark.IsRectEmpty()) DrawNoteMark(dc, label.itemNoteMark);
+    if (!label.levelMark.IsRectEmpty()) DrawLevelMark(dc, label.levelMark, look.ground);
+}
+
+// Raised, or pressed when it is selected.
+static void DrawBoxEdge(CDC& dc, const CRect& rect, bool isSelected)
+{
+    dc.SelectObject(isSelected ? WHITE_PEN : GreyPen);
+    dc.MoveTo(rect.left, rect.bottom);
+    dc.LineTo(rect.right, rect.bottom);
+    dc.LineTo(rect.right, rect.top - 1);
+    if (isSelected) return;
+    dc.SelectObject(WHITE_PEN);
+    dc.MoveTo(rect.left - 1, rect.bottom);
+    dc.LineTo(rect.left - 1, rect.top - 1);
+    dc.LineTo(rect.right, rect.top - 1);
+}
+
+static void DrawLine(CDC& dc, CPoint from, CPoint to)
+{
+    dc.MoveTo(from);
+    dc.LineTo(to);
+}
+
+// ---- what is painted -----------------------------------------------------------------------------------------------
+
+ErrorCode GTableView::ReadDimensionHeaders()
+{
+    m_headers = {};
+    m_dimensionHeaders.clear();
+    m_missingLabels.clear();
+    GZview_View& model = *GetModel();
+    for (int32_t d = 0; d < model.GetDimensionCount(); ++d) {
+        GDimensionHeader header;
+        GLOG_TRY(model.GetDimensionName(d, header.name));
+        GLOG_TRY(model.HasDimensionNote(d, header.hasNote));
+        GLOG_TRY(model.GetGroupLevel(d, header.groupLevel));
+        m_dimensionHeaders.push_back(std::move(header));
+    }
+    m_bHeadersOutdated = false;
+    return 0;
+}
+
+ErrorCode GTableView::ReadHeaders(const GGridGeometry& geometry)
+{
+    GZview_View& model = *GetModel();
+    if (m_bHeadersOutdated) GLOG_TRY(ReadDimensionHeaders());
+    for (const GZview_Position place : {GZview_Position::Row, GZview_Position::Column, GZview_Position::Layer}) {
+        const std::vector<int32_t>& dimensions = Layout().List(place);
+        std::vector<HeaderRun>& runs = m_headers[static_cast<size_t>(place)];
+        runs.resize(dimensions.size());
+        for (size_t slot = 0; slot < dimensions.size(); ++slot) {
+            std::vector<GZview_PositionIndex> positions;
+            if (place == GZview_Position::Layer)
+                positions.push_back(Layout().Dimension(dimensions[slot]).nCurrentPosition);
+            else
+                for (const auto& group : geometry.GetGroups(place, static_cast<int32_t>(slot)))
+                    positions.push_back(group.position);
+            std::erase(positions, GZview_PositionIndex(-1));
+            HeaderRun& run = runs[slot];
+            if (run.dimension == dimensions[slot] && run.positions == positions) continue;
+            GLOG_TRY(model.ReadHeaders(dimensions[slot], positions, run.headers));
+            run.dimension = dimensions[slot];
+            run.positions = std::move(positions);
+        }
+    }
+    return 0;
+}
+
+// How many dimensions have a selection, and how many of these hold each visible row and column. A layer whose shown
+// item is selected takes no part: it holds every cell.
+void GTableView::CountSelections()
+{
+    const GZview_Layout& layout = Layout();
+    m_selecting = 0;
+    m_rowHits.assign(static_cast<size_t>(layout.nVisibleRows), 0);
+    m_columnHits.assign(static_cast<size_t>(layout.nVisibleColumns), 0);
+    if (ActiveTableWindow.Get() != this) return;
+    for (const int32_t d : layout.aLayerDimensions) {
+        const GZview_Dimension& dimension = layout.Dimension(d);
+        m_selecting += !dimension.aSelection.empty() && !dimension.IsSelected(dimension.nCurrentPosition);
+    }
+    const auto count = [&](GZview_Position place, int32_t first, std::vector<int32_t>& hits) {
+        const std::vector<int32_t>& dimensions = layout.List(place);
+        for (size_t slot = 0; slot < dimensions.size(); ++slot) {
+            const GZview_Dimension& dimension = layout.Dimension(dimensions[slot]);
+            if (dimension.aSelection.empty() || dimension.GetPositionCount() == 0) continue;
+            ++m_selecting;
+            const int32_t step = GetGeometry().GetStep(place, static_cast<int32_t>(slot));
+            for (size_t i = 0; i < hits.size(); ++i)
+                hits[i] += dimension.IsSelected(
+                    GZview_PositionIndex((first + static_cast<int32_t>(i)) / step % dimension.GetPositionCount()));
+        }
+    };
+    count(GZview_Position::Row, layout.nFirstRow, m_rowHits);
+    count(GZview_Position::Column, layout.nFirstColumn, m_columnHits);
+}
+
+// While labels are being dragged over, they show what the release will select.
+bool GTableView::IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const
+{
+    if (ActiveTableWindow.Get() != this) return false;
+    if (m_pDragState && dimension == GetModel()->GetCurrentDimension() &&
+        position >= std::min(m_nDragFrom, m_nDragTo) && position <= std::max(m_nDragFrom, m_nDragTo))
+        return m_pDragState->select;
+    return Layout().Dimension(dimension).IsSelected(position);
+}
+
+// A box is wide enough for its text. When there are too many, all of them share the window.
+void GTableView::FitLayerBoxes(CDC& dc)
+{
+    GZview_Layout& layout = Layout();
+    const int32_t client = GetClientRect().right;
+    if (client == 0) return;
+    std::vector<int32_t> natural;
+    int32_t naturalSum = 0, sum = 0;
+    for (size_t slot = 0; slot < layout.aLayerDimensions.size(); ++slot) {
+        const int32_t d = layout.aLayerDimensions[slot];
+        const auto& headers = m_headers[static_cast<size_t>(GZview_Position::Layer)][slot].headers;
+        natural.push_back(GHeaderLabel::GetLayerWidth(dc, m_dimensionHeaders[static_cast<size_t>(d)],
+                                                      headers.empty() ? nullptr : &headers.front()));
+        naturalSum += natural.back();
+        int32_t& width = layout.Dimension(d).nButtonWidth;
+        width = std::max(width, natural.back());
+        sum += width;
+    }
+    if (sum <= client) return;
+    for (size_t slot = 0; slot < natural.size(); ++slot) {
+        int32_t& width = layout.Dimension(layout.aLayerDimensions[slot]).nButtonWidth;
+        width = naturalSum <= client ? natural[slot] : (2 * client * natural[slot] / naturalSum + 1) / 2;
+    }
+}
+
+// Before the window paints: showing or hiding a scroll bar changes its size.
+void GTableView::OnPaint()
+{
+    if (GetModel() && m_bAttached) {
+        UpdateGridMetrics();
+        UpdateScrollBars();
+    }
+    Default();
+}
+
+void GTableView::UpdateScrollBars()
+{
+    constexpr int32_t Range = 10000;
+    const auto update = [&](ScrollBarKind bar, int32_t first, int32_t count) {
+        SetScrollRange(bar, 0, count > 1 ? Range : 0);
+        if (count > 1) SetScrollPos(bar, static_cast<int32_t>((int64_t{2} * first * Range / (count - 1) + 1) / 2));
+    };
+    update(SB_VERT, Layout().nFirstRow, Layout().nGridRows);
+    update(SB_HORZ, Layout().nFirstColumn, Layout().nGridColumns);
+}
+
+// ---- the whole picture ---------------------------------------------------------------------------------------------
+
+ErrorCode GTableView::PaintTable(CDC& dc)
+{
+    if (!GetModel()) return GLOG_FAIL(5000);
+    dc.SetBkMode(TRANSPARENT);
+    dc.SelectObject(NULL_BRUSH);
+    dc.SetTextAlign(TA_LEFT | TA_TOP);
+    UpdateGridMetrics();
+    GLOG_TRY(ReadHeaders(GetGeometry()));
+    FitLayerBoxes(dc);
+    const GGridGeometry geometry = GetGeometry();
+    CountSelections();
+
+    PaintLayerBar(dc, geometry);
+    const ErrorCode code = PaintCells(dc, geometry);
+    PaintColumnHeaders(dc, geometry);
+    PaintRowHeaders(dc, geometry);
+    PaintBorders(dc, geometry);
+    DrawDropFeedback(dc);
+    DrawTrackingLine(dc);
+    return code;
+}
+
+void GTableView::PaintLayerBar(CDC& dc, const GGridGeometry& geometry)
+{
+    const GPrefs_Preferences& preferences = GPrefs_UserPreferences;
+    const std::vector<int32_t>& dimensions = Layout().aLayerDimensions;
+    dc.FillSolidRect({0, 0, geometry.client.right, geometry.rowHeight}, White);
+    for (size_t slot = 0; slot < dimensions.size(); ++slot) {
+        const bool isCurrent = dimensions[slot] == GetModel()->GetCurrentDimension();
+        const CRect box = geometry.GetLayerRect(static_cast<int32_t>(slot));
+        PaintNameBox(dc, box, GetLayerLabel(dc, geometry, static_cast<int32_t>(slot)), isCurrent,
+                     preferences.dimensionBarColor, preferences.dimensionBarText);
+        dc.SelectObject(GreyPen);
+        const int32_t end = geometry.layerEdges[slot + 1];
+        DrawLine(dc, {end, 0}, {end, geometry.rowHeight});
+    }
+}
+
+GHeaderLabel GTableView::GetLayerLabel(CDC& dc, const GGridGeometry& geometry, int32_t slot) const
+{
+    const auto i = static_cast<size_t>(slot);
+    const auto& headers = m_headers[static_cast<size_t>(GZview_Position::Layer)][i].headers;
+    return GHeaderLabel::OfLayer(dc, geometry.GetLayerRect(slot),
+                                 m_dimensionHeaders[static_cast<size_t>(Layout().aLayerDimensions[i])],
+                                 headers.empty() ? nullptr : &headers.front());
+}
+
+void GTableView::PaintNameBox(CDC& dc, const CRect& rect, const GHeaderLabel& label, bool isCurrent, COLORREF ground,
+                              bool whiteText)
+{
+    const LabelLook look = SelectLabelColours(isCurrent, ground, whiteText);
+    CRect outline = rect;
+    outline.InflateRect(1, 1);
+    dc.FillSolidRect(outline, look.ground);
+    DrawLabel(dc, rect, label, look);
+    DrawBoxEdge(dc, rect, isCurrent);
+}
+
+// ---- cells ---------------------------------------------------------------------------------------------------------
+
+ErrorCode GTableView::PaintCells(CDC& dc, const GGridGeometry& geometry)
+{
+    const GZview_Layout& layout = Layout();
+    const CRect cells{geometry.headerWidth, geometry.headerHeight, geometry.client.right, geometry.client.bottom};
+    if (!dc.RectVisible(cells)) return 0;
+    dc.FillSolidRect(cells, White);
+    m_cells.count = 0;
+    ErrorCode code = 0;
+    if (!GetModel()->IsEmpty()) code = GetModel()->ReadVisibleCells(m_cells, m_footnotes);
+    if (code == 0 && m_cells.count > 0)
+        for (int32_t row = 0; row < layout.nVisibleRows; ++row)
+            for (int32_t column = 0; column < layout.nVisibleColumns; ++column)
+                PaintCell(dc, geometry, row, column);
+
+    dc.SelectObject(CPen{PS_SOLID, 1, layout.crGrid});
+    for (int32_t column = 1; column <= layout.nVisibleColumns; ++column) {
+        const int32_t x = geometry.headerWidth + column * geometry.columnWidth;
+        DrawLine(dc, {x, geometry.headerHeight + 1}, {x, geometry.client.bottom});
+    }
+    for (int32_t row = 1; row <= layout.nVisibleRows; ++row) {
+        const int32_t y = geometry.headerHeight + row * geometry.rowHeight;
+        DrawLine(dc, {geometry.headerWidth + 1, y}, {geometry.client.right, y});
+    }
+    if (!GetModel()->IsEmpty()) DrawCurrentCellFrame(dc, geometry);
+    return code;
+}
+
+template <class Read>
+CString GTableView::FindText(Read&& read, int32_t number) const
+{
+    CString text;
+    GLang_ID first = GLANG_NEUTRAL;
+    GetModel()->GetFirstLanguage(first);
+    std::vector<int32_t> languages{GetModel()->GetLanguage(), first};
+    for (int32_t language = 1; language < GLANG_SLOTS; ++language)
+        languages.push_back(language);
+    for (const int32_t language : languages)
+        if (read(language, text) == 0 && !text.IsEmpty()) return text;
+    return CString::Formatted("#%d", number);
+}
+
+// "(1,2) ", empty for a cell without footnotes.
+CString GTableView::BuildFootnoteMarks(std::span<const uint8_t> footnotes) const
+{
+    const GFocal_Handle table = GetModel()->GetTable();
+    CString marks;
+    for (const uint8_t number : footnotes) {
+        marks += marks.IsEmpty() ? "(" : ",";
+        marks +=
+            FindText([&](int32_t language,
+                         CString& text) { return GFocal_GetFootnoteText(table, number, language, &text, nullptr); },
+                     number);
+    }
+    return marks.IsEmpty() ? marks : marks + ") ";
+}
+
+const CString& GTableView::GetMissingLabel(uint8_t code)
+{
+    const auto [entry, isNew] = m_missingLabels.try_emplace(code);
+    if (isNew) {
+        const GFocal_Handle table = GetModel()->GetTable();
+        entry->second =
+            FindText([&](int32_t language,
+                         CString& text) { return GFocal_GetMissingValueText(table, code, language, &text, nullptr); },
+                     code);
+    }
+    return entry->second;
+}
+
+void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column)
+{
+    const CRect rect = geometry.GetCellRect(row, column);
+    if (!dc.RectVisible(rect)) return;
+    const auto index = static_cast<size_t>(row * Layout().nVisibleColumns + column);
+    const int32_t hits = m_rowHits[static_cast<size_t>(row)] + m_columnHits[static_cast<size_t>(column)];
+    const COLORREF ground = hits == 0 ? White : hits == m_selecting ? Black : Grey;
+    const COLORREF markColor = hits == 0 ? Grey : LightGrey;
+    dc.FillSolidRect(rect, ground);
+
+    GStr_NumberText number;
+    std::string_view text;
+    const uint8_t code = m_cells.codes[index];
+    if (code != 0)
+        text = GetMissingLabel(code);
+    else if (m_cells.values[index] != 0 || GPrefs_UserPreferences.zeroTreatment == 0) {
+        GStr_FormatNumber(number, m_cells.values[index], m_cells.decimals[index], true, true);
+        text = number.c_str();
+    }
+    constexpr int32_t Padding = 4;
+    const std::span<const uint8_t> footnotes =
+        m_footnotes ? m_footnotes->GetNumbers(static_cast<uint32_t>(index)) : std::span<const uint8_t>();
+    if (text.empty() && footnotes.empty()) return;
+
+    dc.SelectObject(TableFonts::List);
+    const int32_t top = rect.top + 1; // in line with the labels beside it
+    int32_t room = rect.Width() - 1 - Padding;
+    int32_t width = dc.GetTextExtent(text).cx;
+    CString marks;
+    CFont marksFont = TableFonts::List;
+    int32_t marksWidth = 0;
+    if (!footnotes.empty()) {
+        marks = BuildFootnoteMarks(footnotes);
+        dc.SelectObject(marksFont = TableFonts::Footnote);
+        marksWidth = dc.GetTextExtent(marks).cx + Padding;
+        dc.SelectObject(TableFonts::List);
+    }
+    if (width + marksWidth > room) { // digits go from the front, and the mark says so
+        marks = CellTruncationMark;
+        marksFont = TableFonts::List;
+        room -= dc.GetTextExtent(marks).cx + Padding;
+        while (width > room && !text.empty()) {
+            text.remove_prefix(1);
+            width = dc.GetTextExtent(text).cx;
+        }
+    }
+    dc.SetTextColor(code != 0 ? markColor : hits == 0 ? Black : White);
+    dc.ExtTextOut(rect.right - Padding - width, top, ETO_CLIPPED, rect, text);
+    if (marks.IsEmpty()) return;
+    dc.SelectObject(marksFont);
+    dc.SetTextColor(markColor);
+    dc.ExtTextOut(rect.left + Padding, top, ETO_CLIPPED, rect, marks);
+}
+
+// A move of the current cell repaints two cells: the one that it leaves, and the frame around the other.
+void GTableView::RepaintCurrentCell(int32_t oldRow, int32_t oldColumn)
+{
+    const GZview_Layout& layout = Layout();
+    const int32_t row = oldRow - layout.nFirstRow, column = oldColumn - layout.nFirstColumn;
+    const bool isPainted = m_rowHits.size() == static_cast<size_t>(layout.nVisibleRows) &&
+                           m_columnHits.size() == static_cast<size_t>(layout.nVisibleColumns) &&
+                           m_cells.count == layout.nVisibleRows * layout.nVisibleColumns;
+    if (!isPainted) return Invalidate(false);
+    CDC dc(*this);
+    dc.SetBkMode(TRANSPARENT);
+    const GGridGeometry geometry = GetGeometry();
+    if (row >= 0 && row < layout.nVisibleRows && column >= 0 && column < layout.nVisibleColumns)
+        PaintCell(dc, geometry, row, column);
+    DrawCurrentCellFrame(dc, geometry);
+}
+
+void GTableView::DrawCurrentCellFrame(CDC& dc, const GGridGeometry& geometry)
+{
+    const GZview_Layout& layout = Layout();
+    const int32_t row = layout.nCurrentRow - layout.nFirstRow, column = layout.nCurrentColumn - layout.nFirstColumn;
+    if (row < 0 || row >= layout.nVisibleRows || column < 0 || column >= layout.nVisibleColumns) return;
+    const bool isSelected = m_rowHits[static_cast<size_t>(row)] + m_columnHits[static_cast<size_t>(column)] > 0;
+    CRect rect = geometry.GetCellRect(row, column);
+    dc.FrameRect(rect, isSelected ? WHITE_BRUSH : BLACK_BRUSH);
+    rect.DeflateRect(1, 1);
+    dc.FrameRect(rect, isSelected ? WHITE_BRUSH : BLACK_BRUSH);
+}
+
+// ---- headers -------------------------------------------------------------------------------------------------------
+
+void GTableView::PaintColumnHeaders(CDC& dc, const GGridGeometry& geometry)
+{
+    const GPrefs_Preferences& preferences = GPrefs_UserPreferences;
+    const std::vector<int32_t>& dimensions = Layout().aColumnDimensions;
+    const int32_t right = geometry.client.right;
+    if (dimensions.empty()) dc.FillSolidRect({0, geometry.rowHeight, right, 2 * geometry.rowHeight}, White);
+    for (size_t slot = 0; slot < dimensions.size(); ++slot) {
+        const int32_t d = dimensions[slot];
+        const auto level = static_cast<int32_t>(slot);
+        const bool isInnermost = slot + 1 == dimensions.size();
+        const CRect strip = geometry.GetStripRect(GZview_Position::Column, level);
+        dc.FillSolidRect(strip, preferences.columnDimensionColor);
+        const auto groups = geometry.GetGroups(GZview_Position::Column, level);
+        const auto& headers = m_headers[static_cast<size_t>(GZview_Position::Column)][slot].headers;
+        for (size_t i = 0; i < groups.size(); ++i) {
+            const CRect rect = geometry.GetColumnLabelRect(level, groups[i]);
+            if (i < headers.size() && dc.RectVisible(rect)) {
+                const LabelLook look =
+                    SelectLabelColours(IsLabelSelected(d, groups[i].position), preferences.columnDimensionColor,
+                                       preferences.columnDimensionText);
+                DrawLabel(dc, rect, GHeaderLabel::OfColumn(dc, rect, headers[i], isInnermost), look);
+                dc.SelectObject(look.isSelected ? GreyPen : WHITE_PEN);
+                DrawLine(dc, {rect.left, rect.top}, {rect.left, rect.bottom});
+            }
+            // Groups of the outer dimensions are told apart all the way down.
+            dc.SelectObject(GreyPen);
+            const int32_t bottom = isInnermost ? geometry.headerHeight : geometry.client.bottom;
+            for (const int32_t x : {std::max(groups[i].begin, geometry.headerWidth), std::min(groups[i].end, right)})
+                DrawLine(dc, {x, strip.top}, {x, bottom});
+        }
+        PaintNameBox(dc, geometry.GetNameRect(GZview_Position::Column, level),
+                     GHeaderLabel::OfName(dc, geometry.GetNameRect(GZview_Position::Column, level),
+                                          m_dimensionHeaders[static_cast<size_t>(d)], true),
+                     d == GetModel()->GetCurrentDimension(), preferences.columnDimensionColor,
+                     preferences.columnDimensionText);
+    }
+}
+
+void GTableView::PaintRowHeaders(CDC& dc, const GGridGeometry& geometry)
+{
+    const GPrefs_Preferences& preferences = GPrefs_UserPreferences;
+    const std::vector<int32_t>& dimensions = Layout().aRowDimensions;
+    const int32_t bottom = geometry.client.bottom;
+    if (dimensions.empty())
+        dc.FillSolidRect({0, geometry.headerHeight - geometry.rowHeight, geometry.headerWidth, bottom}, White);
+    for (size_t slot = 0; slot < dimensions.size(); ++slot) {
+        const int32_t d = dimensions[slot];
+        const auto level = static_cast<int32_t>(slot);
+        const bool isInnermost = slot + 1 == dimensions.size();
+        const CRect strip = geometry.GetStripRect(GZview_Position::Row, level);
+        dc.FillSolidRect(strip, preferences.rowDimensionColor);
+        const auto groups = geometry.GetGroups(GZview_Position::Row, level);
+        const auto& headers = m_headers[static_cast<size_t>(GZview_Position::Row)][slot].headers;
+        for (size_t i = 0; i < groups.size(); ++i) {
+            const CRect rect = geometry.GetRowLabelRect(level, groups[i]);
+            if (i < headers.size() && dc.RectVisible(rect)) {
+                const LabelLook look = SelectLabelColours(IsLabelSelected(d, groups[i].position),
+                                                          preferences.rowDimensionColor, preferences.rowDimensionText);
+                DrawLabel(dc, rect, GHeaderLabel::OfRow(dc, rect, headers[i], isInnermost), look);
+                dc.SelectObject(look.isSelected ? GreyPen : WHITE_PEN);
+                DrawLine(dc, {rect.left, rect.top}, {rect.right, rect.top});
+            }
+            dc.SelectObject(GreyPen);
+            const int32_t right = isInnermost ? strip.right : geometry.client.right;
+            for (const int32_t y : {std::max(groups[i].begin, geometry.headerHeight), std::min(groups[i].end, bottom)})
+                DrawLine(dc, {strip.left, y}, {right, y});
+        }
+        PaintNameBox(dc, geometry.GetNameRect(GZview_Position::Row, level),
+                     GHeaderLabel::OfName(dc, geometry.GetNameRect(GZview_Position::Row, level),
+                                          m_dimensionHeaders[static_cast<size_t>(d)], false),
+                     d == GetModel()->GetCurrentDimension(), preferences.rowDimensionColor,
+                     preferences.rowDimensionText);
+    }
+}
+
+void GTableView::PaintBorders(CDC& dc, const GGridGeometry& geometry)
+{
+    const int32_t height = geometry.rowHeight, names = geometry.headerHeight - height;
+    dc.SelectObject(GreyPen);
+    for (int32_t y = height; y <= geometry.headerHeight; y += height)
+        DrawLine(dc, {0, y}, {y == names ? geometry.headerWidth : geometry.client.right, y});
+    DrawLine(dc, {0, 0}, {0, geometry.client.bottom});
+    for (size_t i = 1; i < geometry.labelEdges.size(); ++i)
+        DrawLine(dc, {geometry.labelEdges[i], names}, {geometry.labelEdges[i], geometry.client.bottom});
+    if (Layout().aRowDimensions.empty())
+        DrawLine(dc, {geometry.headerWidth, geometry.headerHeight}, {geometry.headerWidth, geometry.client.bottom});
+}

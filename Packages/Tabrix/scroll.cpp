@@ -1,0 +1,234 @@
+#include "Packages/Tabrix/fonts.h"
+#include "Packages/Tabrix/table_view.h"
+#include "Packages/Tabrix/table_windows.h"
+
+// What part of the grid is in sight, and the current cell. The grid scrolls by whole rows and columns.
+
+GGridGeometry GTableView::GetGeometry() const
+{
+    return GGridGeometry(*GetModel(), GetClientRect());
+}
+
+void GTableView::UpdateGridMetrics()
+{
+    GZview_Layout& layout = Layout();
+    const GGridGeometry geometry = GetGeometry();
+    layout.nGridRows = geometry.GetLineCount(GZview_Position::Row);
+    layout.nGridColumns = geometry.GetLineCount(GZview_Position::Column);
+    ComputeLayoutCurrentRow(layout);
+    ComputeLayoutCurrentColumn(layout);
+    layout.nFirstRow = std::clamp(layout.nFirstRow, 0, layout.nGridRows - 1);
+    layout.nFirstColumn = std::clamp(layout.nFirstColumn, 0, layout.nGridColumns - 1);
+    geometry.CountVisible(layout);
+}
+
+// ---- scroll bars and wheel -----------------------------------------------------------------------------------------
+
+static int32_t ScrolledTo(UINT code, UINT position, int32_t first, int32_t count, int32_t page)
+{
+    constexpr int32_t Range = 10000; // of the scroll bars
+    switch (code) {
+    case SB_LINEUP:
+        return std::max(first - 1, 0);
+    case SB_LINEDOWN:
+        return std::min(first + 1, count - 1);
+    case SB_PAGEUP:
+        return std::max(first - std::max(page, 1), 0);
+    case SB_PAGEDOWN:
+        return std::min(first + std::max(page, 1), count - 1);
+    case SB_THUMBPOSITION:
+    case SB_THUMBTRACK:
+        return std::clamp(static_cast<int32_t>(int64_t{count} * position / Range), 0, count - 1);
+    default:
+        return first;
+    }
+}
+
+void GTableView::Scroll(GZview_Position place, UINT code, UINT position)
+{
+    if (BeginCommand()) return;
+    GZview_Layout& layout = Layout();
+    const bool isRow = place == GZview_Position::Row;
+    int32_t& first = isRow ? layout.nFirstRow : layout.nFirstColumn;
+    const int32_t next = ScrolledTo(code, position, first, isRow ? layout.nGridRows : layout.nGridColumns,
+                                    isRow ? layout.nPageRows : layout.nPageColumns);
+    if (next != first) {
+        first = next;
+        Invalidate(false);
+    }
+    SetBusy(Idle); // nothing but the picture has changed
+}
+
+void GTableView::OnVScroll(UINT code, UINT position, CScrollBar*)
+{
+    Scroll(GZview_Position::Row, code, position);
+}
+
+void GTableView::OnHScroll(UINT code, UINT position, CScrollBar*)
+{
+    Scroll(GZview_Position::Column, code, position);
+}
+
+// One line for every message, however far the wheel was turned.
+bool GTableView::OnMouseWheel(UINT, int delta, CPoint)
+{
+    OnVScroll(delta > 0 ? SB_LINEUP : SB_LINEDOWN, 0, nullptr);
+    return true;
+}
+
+void GTableView::OnSize(UINT, int, int)
+{
+    Default();
+    Invalidate(false);
+}
+
+// ---- the current cell ----------------------------------------------------------------------------------------------
+
+ErrorCode GTableView::MoveCurrentCell(int32_t row, int32_t column, bool scrollIntoView)
+{
+    GZview_Layout& layout = Layout();
+    if (row < 0 || row >= layout.nGridRows || column < 0 || column >= layout.nGridColumns) return 0;
+    const int32_t oldRow = layout.nCurrentRow, oldColumn = layout.nCurrentColumn;
+    bool scrolled = false;
+    if (scrollIntoView) {
+        const auto show = [&](int32_t index, int32_t page, int32_t& first) {
+            int32_t wanted = first;
+            if (index < first)
+                wanted = index;
+            else if (page > 0 && index >= first + page)
+                wanted = index - page + 1;
+            scrolled |= wanted != first;
+            first = wanted;
+        };
+        show(row, layout.nPageRows, layout.nFirstRow);
+        show(column, layout.nPageColumns, layout.nFirstColumn);
+    }
+    layout.nCurrentRow = row;
+    layout.nCurrentColumn = column;
+    if (!IsLayoutEmpty(layout)) {
+        GLOG_TRY(SetCurrentRowFromIndex(layout, row));
+        GLOG_TRY(SetCurrentColumnFromIndex(layout, column));
+    }
+    if (scrolled)
+        Invalidate(false);
+    else
+        RepaintCurrentCell(oldRow, oldColumn);
+    for (GZview_Dimension& dimension : layout.aDimensions)
+        dimension.nCurrentItem = dimension.aPositionMap.Has(dimension.nCurrentPosition)
+                                     ? dimension.GetItemAt(dimension.nCurrentPosition)
+                                     : GZview_ItemNumber(0);
+    return 0;
+}
+
+CRect GTableView::GetCurrentCellRect() const
+{
+    const GZview_Layout& layout = Layout();
+    const int32_t row = layout.nCurrentRow - layout.nFirstRow, column = layout.nCurrentColumn - layout.nFirstColumn;
+    if (row < 0 || row >= layout.nVisibleRows || column < 0 || column >= layout.nVisibleColumns) return {};
+    CRect rect = GetGeometry().GetCellRect(row, column);
+    rect.DeflateRect(1, 1);
+    return rect;
+}
+
+ErrorCode GTableView::ClearAllSelections()
+{
+    GZview_View& model = *GetModel();
+    bool any = false;
+    for (int32_t dimension = 0; dimension < model.GetDimensionCount(); ++dimension) {
+        if (Layout().Dimension(dimension).aSelection.empty()) continue;
+        GLOG_TRY(model.ClearSelection(dimension));
+        any = true;
+    }
+    if (any) {
+        Invalidate(false);
+        UpdateWindow();
+    }
+    return 0;
+}
+
+// ---- scrolling while labels are dragged over -----------------------------------------------------------------------
+
+void GTableView::StopAutoScroll()
+{
+    KillTimer(AutoScrollTimer);
+}
+
+void GTableView::StartAutoScroll()
+{
+    constexpr UINT Milliseconds = 50;
+    if (!m_pDragState || m_pDragState->inStrip) SetTimer(AutoScrollTimer, Milliseconds);
+}
+
+// One step towards the end of the dragged dimension's block, the larger the farther the pointer is from the grid.
+void GTableView::AutoScroll()
+{
+    StopAutoScroll();
+    if (!m_pDragState) return;
+    ItemDrag& drag = *m_pDragState;
+    GZview_Layout& layout = Layout();
+    const GGridGeometry geometry = GetGeometry();
+    const CPoint pointer = ScreenToClient(GetCursorPos());
+    const bool isRow = drag.place == GZview_Position::Row;
+
+    // Along the labels, and across them.
+    const int32_t along = isRow ? pointer.y : pointer.x, across = isRow ? pointer.x : pointer.y;
+    const int32_t from = isRow ? 0 : geometry.rowHeight, to = isRow ? geometry.headerWidth : geometry.headerHeight;
+    if (across < from || across >= to) return;
+    const int32_t begin = isRow ? geometry.headerHeight : geometry.headerWidth;
+    const int32_t end = isRow ? geometry.client.bottom : geometry.client.right;
+    const int32_t size = drag.step * (isRow ? geometry.rowHeight : geometry.columnWidth);
+    int32_t& first = isRow ? layout.nFirstRow : layout.nFirstColumn;
+    const int32_t page = isRow ? layout.nPageRows : layout.nPageColumns;
+    const int32_t count = isRow ? layout.nGridRows : layout.nGridColumns;
+
+    int32_t distance = 0;
+    if (drag.backwards)
+        distance = std::max(-std::max((begin - along) / size + 1, 1), drag.lower - drag.current);
+    else {
+        distance = std::min(std::max((along - end) / size + 1, 1), drag.upper - drag.current);
+        if (distance == 0 && first + page < (drag.upper + 1) * drag.step) distance = 1; // the rest of the block
+    }
+    if (distance == 0) return;
+    drag.current = std::clamp(drag.current + distance, drag.lower, drag.upper);
+    first = std::clamp(first + distance * drag.step, 0, count - 1);
+    m_nDragFrom = drag.current - drag.lower;
+    Invalidate(false);
+    UpdateWindow();
+    StartAutoScroll();
+}
+
+// ---- widths of the labels beside the rows --------------------------------------------------------------------------
+
+// As wide as the longest label, but no wider than half the window.
+static ErrorCode MeasureLabelWidth(GTableView& view, int32_t dimension, int32_t& width)
+{
+    constexpr int32_t Least = 90, Margin = 20;
+    const GZview_Dimension& items = view.GetModel()->GetLayout().Dimension(dimension);
+    std::vector<GZview_PositionIndex> positions;
+    for (int32_t i = 0; i < items.GetPositionCount(); ++i)
+        positions.emplace_back(i);
+    std::vector<GZview_Header> labels;
+    GLOG_TRY(view.GetModel()->ReadHeaders(dimension, positions, labels));
+    CDC dc(view);
+    width = Least;
+    for (const bool groups : {false, true}) {
+        dc.SelectObject(groups ? TableFonts::Group : TableFonts::List);
+        for (const GZview_Header& label : labels)
+            if (label.isGroup == groups)
+                width = std::max(width, dc.GetTextExtent(label.text).cx + Margin +
+                                            (label.hasNote ? GHeaderLabel::NoteWidth : 0));
+    }
+    width = std::min(width, std::max(Least, view.GetClientRect().Width() / 2));
+    return 0;
+}
+
+ErrorCode GTableView::FitLabelWidths()
+{
+    for (int32_t dimension = 0; dimension < GetModel()->GetDimensionCount(); ++dimension) {
+        if (!Layout().Dimension(dimension).bLabelWidthAuto) continue;
+        int32_t width = 0;
+        GLOG_TRY(MeasureLabelWidth(*this, dimension, width));
+        GLOG_TRY(GetModel()->SetLabelWidth(dimension, width));
+    }
+    return 0;
+}

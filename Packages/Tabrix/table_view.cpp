@@ -1,0 +1,170 @@
+#include "Packages/Tabrix/table_view.h"
+
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/table_windows.h"
+#include "Resources/resource.h"
+
+GTableView::GTableView() = default;
+
+GTableView::~GTableView()
+{
+    if (m_CellEdit.IsWindow()) m_CellEdit.DestroyWindow();
+    if (!GetDocument()) return;
+    const CWaitCursor wait;
+    ReportError(GetDocument()->CloseTable());
+}
+
+void GTableView::PreCreateWindow(CREATESTRUCT& create)
+{
+    create.windowClass = "QuorvisData";
+    GTabrixView::PreCreateWindow(create);
+}
+
+const CMessageMap& GTableView::Messages() const
+{
+    static const CMessageMap map{
+        &GTabrixView::Messages(),
+        {
+            On::Message(WM_PAINT, &GTableView::OnPaint),
+            On::Message(WM_SIZE, &GTableView::OnSize),
+            On::Message(WM_VSCROLL, &GTableView::OnVScroll),
+            On::Message(WM_HSCROLL, &GTableView::OnHScroll),
+            On::Message(WM_MOUSEWHEEL, &GTableView::OnMouseWheel),
+            On::Message(WM_KEYDOWN, &GTableView::OnKeyDown),
+            On::Message(WM_CHAR, &GTableView::OnChar),
+            On::Message(WM_LBUTTONDOWN, &GTableView::OnLButtonDown),
+            On::Message(WM_LBUTTONUP, &GTableView::OnLButtonUp),
+            On::Message(WM_MOUSEMOVE, &GTableView::OnMouseMove),
+            On::Message(WM_TIMER, &GTableView::OnTimer),
+            On::Message(WM_SETFOCUS, &GTableView::OnSetFocus),
+            On::Message(WM_KILLFOCUS, &GTableView::OnKillFocus),
+            On::Message(WM_DESTROY, &GTableView::OnDestroy),
+            On::Message(WM_ERASEBKGND, &GTableView::OnEraseBkgnd),
+            On::Message(CloseEditorMessage, &GTableView::OnCloseEditor),
+            On::Message(GDrgobj_Message::MouseMove, &GTableView::OnDragMouseMove),
+            On::Message(GDrgobj_Message::ButtonUp, &GTableView::OnDragButtonUp),
+            On::Message(GDrgobj_Message::NonClient, &GTableView::OnDragNonClient),
+            On::UpdateRange(ID_DECIMALS_0, ID_DECIMALS_9, &GTableView::OnUpdateNeedsCurrentDimension),
+            On::Update(ID_FIND, &GTableView::OnUpdateNeedsItems),
+            On::Update(ID_NEXT_LABEL_FIELD, &GTableView::OnUpdateNeedsItems),
+            On::Update(ID_INSERT_ITEM, &GTableView::OnUpdateInsertItem),
+        }};
+    return map;
+}
+
+// ---- life ----------------------------------------------------------------------------------------------------------
+
+void GTableView::OnInitialUpdate()
+{
+    const CWaitCursor wait;
+    GTabrixView::OnInitialUpdate();
+    const ErrorCode code = GLog_Guard([&] { return Attach(); });
+    m_bAttached = code == 0;
+    m_bOpenFailed = code != 0;
+    if (m_bOpenFailed) {
+        ShowErrorCode(code);
+        GLog_ClearErrors();
+        return;
+    }
+    UpdateWindow();
+}
+
+ErrorCode GTableView::Attach()
+{
+    if (!GetDocument()) return GLOG_FAIL(5000);
+    GZview_View& model = *GetModel();
+    model.SetWindow(this);
+    GLOG_TRY(model.AttachTable(GetDocument()->GetTableHandle()));
+    GLOG_TRY(UseApplicationLanguage());
+    GLOG_TRY(GetDocument()->UpdateTitle());
+    const int32_t count = model.GetDimensionCount();
+    for (int32_t dimension = 0; dimension < count; ++dimension)
+        GLOG_TRY(model.EnsureVisibleLabelFields(dimension));
+    if (count == 0) return 0;
+    GLOG_TRY(model.SetCurrentDimension(std::max(0, count - 2)));
+    GLOG_TRY(SelectDimension(this, Layout(), model.GetCurrentDimension()));
+    GLOG_TRY(ArrangeTimeSeries());
+
+    // The whole room of the main window, which the labels then share with the cells.
+    if (auto* const child = dynamic_cast<CMDIChildWnd*>(GetParentFrame()))
+        if (CMDIFrameWnd* const frame = child->GetMDIFrame(); frame && !child->IsZoomed())
+            child->MoveWindow(frame->GetMDIClient().GetClientRect());
+    return FitLabelWidths();
+}
+
+// Users who want it see the periods of a time series one below the other.
+ErrorCode GTableView::ArrangeTimeSeries()
+{
+    GZview_View& model = *GetModel();
+    const int32_t last = model.GetDimensionCount() - 1;
+    if (last < 1) return 0;
+    int32_t type = 0;
+    bool down = false;
+    GLOG_TRY(model.GetDimensionType(last, type));
+    GLOG_TRY(GPrefs_IsTimeseriesDown(down));
+    if (type != GFOCAL_TIME_SERIES_DIMENSION || !down) return 0;
+    const auto place = [&](int32_t dimension, GZview_Position position) -> ErrorCode {
+        const std::vector<int32_t>& list = Layout().List(position);
+        if (!list.empty() && list.front() == dimension) return 0;
+        return model.MoveDimensionTo(dimension, position, 0, list.empty());
+    };
+    GLOG_TRY(place(last, GZview_Position::Row));
+    return place(last - 1, GZview_Position::Column);
+}
+
+void GTableView::OnActivateView(bool activate, CView* activated, CView* deactivated)
+{
+    if (m_bOpenFailed) {
+        if (activate) PostMessage(WM_COMMAND, ID_FILE_CLOSE);
+        return;
+    }
+    GTabrixView::OnActivateView(activate, activated, deactivated);
+    Invalidate(false); // only the active window shows selections
+}
+
+void GTableView::OnUpdate(CView*, LPARAM, CCmdTarget*)
+{
+    ForgetHeaders();
+    if (m_bAttached) ReportError(GetDocument()->UpdateTitle());
+    Invalidate(false);
+}
+
+void GTableView::OnDraw(CDC& dc)
+{
+    if (!m_bAttached) return dc.FillSolidRect(GetClientRect(), RGB(255, 255, 255));
+    SyncCellEditor();
+    ReportErrorOnce(*this, GLog_Guard([&] { return PaintTable(dc); }));
+}
+
+void GTableView::OnTimer(UINT id)
+{
+    if (id == AutoScrollTimer) AutoScroll();
+}
+
+void GTableView::OnSetFocus(CWnd*)
+{
+    if (m_CellEdit.IsEditing() && m_CellEdit.IsWindowVisible()) m_CellEdit.SetFocus();
+}
+
+// A drag that the user cannot end any more is cancelled.
+void GTableView::OnKillFocus(CWnd*)
+{
+    Default();
+    if (!m_bAttached) return;
+    const uint16_t mode = std::exchange(Layout().wMouseMode, NoMode);
+    if (mode == DimensionDrag || mode == ItemRangeDrag) {
+        StopAutoScroll();
+        m_pDragState.reset();
+        ReportError(GMainFrame::Get()->GetDragManager().Cancel(this));
+    }
+    if (mode != NoMode) Invalidate(false);
+}
+
+void GTableView::OnDestroy()
+{
+    CloseOtherWindows(GTabrixView_Kind::Grid);
+    Default();
+}

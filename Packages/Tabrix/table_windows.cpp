@@ -1,0 +1,150 @@
+#include "Packages/Tabrix/table_windows.h"
+
+#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/messages.h"
+#include "Resources/resource.h"
+
+GZview_Layout* FindLayoutForWindow(CWnd* window)
+{
+    GZview_View* const model = window ? GetViewModelOfWindow(window) : nullptr;
+    return model ? &model->GetLayout() : nullptr;
+}
+
+ErrorCode SelectDimension(CWnd* window, GZview_Layout& layout, int32_t dimension)
+{
+    GLOG_TRY(layout.pView->SetCurrentDimension(dimension));
+    if (window) window->Invalidate(false);
+    UpdateToolbarDimensionCombo(window);
+    return ERROR_NONE;
+}
+
+// ---- following each other's changes --------------------------------------------------------------------------------
+
+static GZview_ItemNumber CurrentItem(const GZview_Dimension& dimension)
+{
+    return dimension.aPositionMap.Has(dimension.nCurrentPosition) ? dimension.GetItemAt(dimension.nCurrentPosition)
+                                                                  : GZview_ItemNumber();
+}
+
+static bool HasMoved(const GZview_Dimension& dimension)
+{
+    const bool hasNone = dimension.GetPositionCount() > 0 && dimension.nCurrentPosition < 0;
+    return hasNone || CurrentItem(dimension) != dimension.nCurrentItem;
+}
+
+static constexpr uint16_t SELECTING_IN_LIST = 9; // mouse mode of a dimension window
+
+ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
+{
+    GZview_Layout* const layout = FindLayoutForWindow(window);
+    if (!layout) return ERROR_NONE;
+    std::vector<GZview_Dimension>& dimensions = layout->aDimensions;
+    CWnd* const grid = layout->pView->GetWindow();
+    if (grid && (flags & RefreshGrid || std::any_of(dimensions.begin(), dimensions.end(), HasMoved)))
+        grid->Invalidate(false);
+
+    for (size_t i = 0; i < dimensions.size(); ++i) {
+        GZview_Dimension& dimension = dimensions[i];
+        if (CWnd* const list = dimension.ListWindow.pWindow; list && layout->wMouseMode != SELECTING_IN_LIST)
+            if (dimension.nCurrentPosition >= 0 && (flags & RefreshLists || HasMoved(dimension))) {
+                GLOG_TRY(layout->pView->SetCurrentPosition(static_cast<int32_t>(i), dimension.nCurrentPosition));
+                list->Invalidate(false);
+            }
+        dimension.nCurrentItem = CurrentItem(dimension);
+    }
+    return ERROR_NONE;
+}
+
+// ---- the current cell ----------------------------------------------------------------------------------------------
+
+static ErrorCode SetPositionsFromIndex(GZview_Layout& layout, const std::vector<int32_t>& list, int32_t index)
+{
+    std::vector<int32_t> radices, digits(list.size());
+    for (const int32_t dimension : list)
+        radices.push_back(layout.Dimension(dimension).GetPositionCount());
+    GLOG_TRY(SplitMixedRadixIndex(digits, radices, index));
+    for (size_t i = 0; i < list.size(); ++i) {
+        SetLayoutCurrentPosition(layout, list[i], GZview_PositionIndex(digits[i]));
+        if (CWnd* const window = layout.Dimension(list[i]).ListWindow.pWindow) window->Invalidate(false);
+    }
+    return ERROR_NONE;
+}
+
+ErrorCode SetCurrentRowFromIndex(GZview_Layout& layout, int32_t index)
+{
+    GLOG_TRY(SetPositionsFromIndex(layout, layout.aRowDimensions, index));
+    layout.nCurrentRow = index;
+    return ERROR_NONE;
+}
+
+ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index)
+{
+    const ErrorCode code = SetPositionsFromIndex(layout, layout.aColumnDimensions, index);
+    layout.nCurrentColumn = index;
+    return code;
+}
+
+int32_t GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen)
+{
+    const GZview_Dimension& of = layout.Dimension(dimension);
+    return of.aVisibleFields[static_cast<size_t>(chosen ? of.nCurrentField : of.nLabelField)];
+}
+
+// ---- closing -------------------------------------------------------------------------------------------------------
+
+ErrorCode QueryCloseView(GTabrixView& view, bool& mayClose)
+{
+    switch (view.GetKind()) {
+    case GTabrixView_Kind::Summary:
+    case GTabrixView_Kind::Query:
+        mayClose = true;
+        return ERROR_NONE;
+    case GTabrixView_Kind::Grid: // with the table: the document also deals with one that cannot be saved
+        mayClose = view.GetDocument()->SaveModified();
+        return ERROR_NONE;
+    default:
+        return view.CanClose(mayClose);
+    }
+}
+
+ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose)
+{
+    mayClose = true;
+    const GTabrixView_Kind kind = view.GetKind();
+    const bool isLast = view.GetDocument()->GetViews().size() < 2;
+    const bool asks = kind == GTabrixView_Kind::Map || (kind == GTabrixView_Kind::Grid && !isLast);
+    return asks ? QueryCloseView(view, mayClose) : ERROR_NONE;
+}
+
+// ---- colours -------------------------------------------------------------------------------------------------------
+
+static constexpr COLORREF COLORS[] = {RGB(0, 0, 0),       RGB(128, 0, 0),   RGB(0, 128, 0),   RGB(128, 128, 0),
+                                      RGB(0, 0, 128),     RGB(128, 0, 128), RGB(0, 128, 128), RGB(128, 128, 128),
+                                      RGB(192, 192, 192), RGB(255, 0, 0),   RGB(0, 255, 0),   RGB(255, 255, 0),
+                                      RGB(0, 0, 255),     RGB(255, 0, 255), RGB(0, 255, 255), RGB(255, 255, 255)};
+
+GColorMenu::GColorMenu(UINT firstCommand)
+    : m_first(firstCommand), m_current(firstCommand), m_automatic(GetSysColor(COLOR_WINDOWTEXT))
+{
+}
+
+COLORREF GColorMenu::GetColor(UINT command) const
+{
+    return command > m_first && command <= m_first + std::size(COLORS) ? COLORS[command - m_first - 1] : m_automatic;
+}
+
+CMenu GColorMenu::Build() const
+{
+    CMenu menu;
+    for (UINT i = 0; i <= std::size(COLORS); ++i) {
+        CBitmap swatch(20, 14);
+        CDC dc(swatch);
+        dc.FillSolidRect({0, 0, 20, 14}, GetColor(m_first + i));
+        dc.FrameRect({0, 0, 20, 14}, GRAY_BRUSH);
+        menu.Append({.id = m_first + i,
+                     .text = LoadResourceText(IDS_COLOUR_AUTOMATIC + i),
+                     .checked = m_first + i == m_current,
+                     .picture = swatch});
+    }
+    return menu;
+}

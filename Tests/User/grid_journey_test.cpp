@@ -1,0 +1,244 @@
+#include "Tests/User/program.h"
+
+namespace {
+
+constexpr int32_t SEX = 0, AGE = 1, YEAR = 2; // of population.qvt
+
+using Place = GZview_Position;
+using Items = std::vector<int32_t>;
+
+} // namespace
+
+class Grid : public Journey
+{
+protected:
+    void SetUp() override { m_grid = &Open("population.qvt"); }
+    GTableView& View() { return *m_grid; }
+    GZview_Layout& Layout() { return m_grid->GetModel()->GetLayout(); }
+
+    // Points of the window: a cell or label counted from the first visible one, and the name of a dimension.
+    CPoint Cell(int32_t row, int32_t column)
+    {
+        const CRect rect = View().GetGeometry().GetCellRect(row, column);
+        return {rect.left + 3, rect.top + 3};
+    }
+    CPoint Label(Place place, int32_t index, int32_t slot = 0)
+    {
+        const GGridGeometry geometry = View().GetGeometry();
+        const auto group = geometry.GetGroups(place, slot)[static_cast<size_t>(index)];
+        const CRect rect =
+            place == Place::Row ? geometry.GetRowLabelRect(slot, group) : geometry.GetColumnLabelRect(slot, group);
+        return {rect.left + 8, rect.top + 8};
+    }
+    CPoint Name(Place place, int32_t slot = 0)
+    {
+        const GGridGeometry geometry = View().GetGeometry();
+        const CRect rect = place == Place::Layer ? geometry.GetLayerRect(slot) : geometry.GetNameRect(place, slot);
+        return {rect.left + 8, rect.top + 8};
+    }
+
+    // Letters go where the user sees them go: the first opens the editor.
+    void Enter(std::string_view text)
+    {
+        for (const char& letter : text)
+            Drive::Type(*CWnd::GetFocus(), {&letter, 1});
+        Drive::Press(*CWnd::GetFocus(), "Return");
+    }
+    CPoint CurrentCell() { return {Layout().nCurrentColumn, Layout().nCurrentRow}; }
+    Items Selected(int32_t dimension)
+    {
+        const auto& selection = Layout().Dimension(dimension).aSelection;
+        return {selection.begin(), selection.end()};
+    }
+    double CurrentValue()
+    {
+        double value = 0;
+        uint8_t code = 0, decimals = 0;
+        EXPECT_EQ(View().GetModel()->GetCurrentCellValue(value, code, decimals), 0u);
+        return code == 0 ? value : -code;
+    }
+
+    // Every cell as the file has it, the last dimension fastest.
+    std::vector<double> ReadFile(const std::string& name)
+    {
+        GFocal_Handle table = GFOCAL_NO_TABLE;
+        EXPECT_EQ(GFocal_Open(Path(name), GFocal_OpenMode::Read, table), 0u);
+        std::vector<Items> items(3);
+        size_t cells = 1;
+        for (int32_t dimension = 0; dimension < 3; ++dimension) {
+            auto& list = items[static_cast<size_t>(dimension)];
+            GFocal_ForEachItem(table, dimension, [&](int32_t item, bool&) { return list.push_back(item), 0u; });
+            cells *= list.size();
+        }
+        const std::vector<std::span<const int32_t>> lists(items.begin(), items.end());
+        std::vector<double> values(cells);
+        std::vector<uint8_t> codes(cells);
+        EXPECT_EQ(GFocal_GetCellGrid(table, {}, lists, values, codes.data()), 0u);
+        for (size_t i = 0; i < cells; ++i)
+            if (codes[i]) values[i] = -codes[i];
+        GFocal_Close(table);
+        return values;
+    }
+
+private:
+    GTableView* m_grid = nullptr;
+};
+
+TEST_F(Grid, KeysWheelAndBarsReachEveryCorner)
+{
+    const int32_t rows = 23, columns = 16;
+    const struct
+    {
+        const char* keys;
+        CPoint cell; // column and row
+    } steps[] = {{"Ctrl+End", {columns - 1, rows - 1}},
+                 {"Home", {0, rows - 1}},
+                 {"Up Up Right", {1, rows - 3}},
+                 {"End", {columns - 1, rows - 3}},
+                 {"Ctrl+Home", {0, 0}},
+                 {"Left Up Shift+Tab", {0, 0}},
+                 {"Tab Tab Down", {2, 1}},
+                 {"Shift+Home", {2, 1}}};
+    for (const auto& step : steps) {
+        Drive::Press(View(), step.keys);
+        EXPECT_EQ(CurrentCell(), step.cell) << step.keys;
+        EXPECT_FALSE(View().GetCurrentCellRect().IsRectEmpty()) << "out of sight after " << step.keys;
+    }
+    Drive::Press(View(), "PgDown");
+    EXPECT_EQ(Layout().nFirstRow, std::min(Layout().nPageRows, rows - 1));
+    Drive::Press(View(), "PgUp");
+    EXPECT_EQ(Layout().nFirstRow, 0);
+    Drive::Wheel(View(), Cell(0, 0), -120);
+    EXPECT_EQ(Layout().nFirstRow, 1);
+    View().SendMessage(WM_VSCROLL, MAKEWPARAM(SB_THUMBPOSITION, 10000));
+    View().SendMessage(WM_HSCROLL, MAKEWPARAM(SB_THUMBPOSITION, 10000));
+    EXPECT_EQ(Layout().nFirstRow, rows - 1);
+    EXPECT_EQ(Layout().nFirstColumn, columns - 1);
+}
+
+TEST_F(Grid, PressesSelectLabelsAndCells)
+{
+    const COLORREF black = 0, white = RGB(255, 255, 255), grey = RGB(128, 128, 128);
+    Drive::Click(View(), Label(Place::Row, 3));
+    EXPECT_EQ(Selected(AGE), Items{3});
+    EXPECT_EQ(CurrentCell(), (CPoint{0, 3}));
+    EXPECT_EQ(Drive::Pixel(View(), Cell(3, 5)), black);
+    EXPECT_EQ(Drive::Pixel(View(), Cell(4, 5)), white);
+
+    Drive::Drag(View(), Label(Place::Row, 2), Label(Place::Row, 6));
+    EXPECT_EQ(Selected(AGE), (Items{2, 3, 4, 5, 6}));
+    Drive::Click(View(), Label(Place::Row, 4), MK_CONTROL);
+    EXPECT_EQ(Selected(AGE), (Items{2, 3, 5, 6}));
+    Drive::Click(View(), Label(Place::Column, 1), MK_CONTROL);
+    EXPECT_EQ(Selected(YEAR), Items{1});
+    EXPECT_EQ(Drive::Pixel(View(), Cell(5, 1)), black);
+    EXPECT_EQ(Drive::Pixel(View(), Cell(5, 2)), grey) << "one dimension of two";
+    Drive::Click(View(), Label(Place::Column, 5), MK_SHIFT);
+    EXPECT_EQ(Selected(YEAR), (Items{1, 2, 3, 4, 5}));
+
+    Drive::Click(View(), Cell(7, 2), MK_SHIFT);
+    EXPECT_EQ(CurrentCell(), (CPoint{2, 7}));
+    EXPECT_TRUE(Selected(AGE).empty() && Selected(YEAR).empty());
+}
+
+TEST_F(Grid, DimensionsAreDraggedToRowsColumnsAndLayers)
+{
+    const auto arrangement = [&] {
+        return std::vector<Items>{Layout().aRowDimensions, Layout().aColumnDimensions, Layout().aLayerDimensions};
+    };
+    Drive::Press(View(), "Right Down Down");
+    const double value = CurrentValue();
+    using Arrangement = std::vector<Items>;
+    ASSERT_EQ(arrangement(), (Arrangement{{AGE}, {YEAR}, {SEX}}));
+    Drive::Drag(View(), Name(Place::Layer), Name(Place::Row));
+    EXPECT_EQ(arrangement(), (Arrangement{{SEX}, {YEAR}, {AGE}})) << "dropped on another, they change places";
+    const CRect cells = View().GetGeometry().GetStripRect(Place::Row, 0);
+    Drive::Drag(View(), Name(Place::Layer), {cells.right, cells.bottom - 9});
+    EXPECT_EQ(arrangement(), (Arrangement{{SEX, AGE}, {YEAR}, {}})) << "dropped beside it, it joins";
+    EXPECT_EQ(Layout().nGridRows, 3 * 23);
+    Drive::Drag(View(), Name(Place::Column), {300, 5});
+    EXPECT_EQ(arrangement(), (Arrangement{{SEX, AGE}, {YEAR}, {}})) << "columns are never left empty";
+    Drive::Drag(View(), Name(Place::Column), Cell(4, 4));
+    EXPECT_EQ(arrangement(), (Arrangement{{SEX, AGE}, {YEAR}, {}})) << "cells take none";
+    Drive::Drag(View(), Name(Place::Row), {300, 5});
+    EXPECT_EQ(arrangement(), (Arrangement{{AGE}, {YEAR}, {SEX}}));
+    EXPECT_EQ(CurrentValue(), value) << "the same cell is current all the time";
+}
+
+TEST_F(Grid, WidthsFollowTheMouse)
+{
+    const GGridGeometry before = View().GetGeometry();
+    const int32_t x = before.headerWidth, y = before.headerHeight;
+    Drive::Drag(View(), {x, y + 50}, {x + 60, y + 50});
+    EXPECT_EQ(View().GetGeometry().headerWidth, x + 60);
+    Drive::Drag(View(), {x + 60 + before.columnWidth, y - 9}, {x + 60 + 70, y - 9});
+    EXPECT_EQ(View().GetGeometry().columnWidth, 70);
+    Drive::Drag(View(), {x + 60 + 70, y - 9}, {x, y - 9});
+    EXPECT_EQ(View().GetGeometry().columnWidth, 50) << "no narrower";
+    const int32_t box = before.layerEdges[1];
+    Drive::Drag(View(), {box, 5}, {box + 40, 5});
+    EXPECT_EQ(View().GetGeometry().layerEdges[1], box + 40);
+}
+
+// What is painted over stays as long as nobody paints it again.
+TEST_F(Grid, ACursorMoveRepaintsTwoCells)
+{
+    Drive::Pixel(View(), {1, 1});
+    const COLORREF mark = RGB(255, 0, 0);
+    for (const CPoint cell : {Cell(0, 0), Cell(0, 1), Cell(1, 0), Cell(1, 1)}) {
+        CDC dc(View());
+        dc.SetPixel(cell.x, cell.y, mark);
+    }
+    Drive::Press(View(), "Right");
+    EXPECT_NE(Drive::Pixel(View(), Cell(0, 0)), mark) << "the cell that it left";
+    EXPECT_EQ(Drive::Pixel(View(), Cell(1, 0)), mark);
+    EXPECT_EQ(Drive::Pixel(View(), Cell(1, 1)), mark);
+}
+
+// ---- editing -------------------------------------------------------------------------------------------------------
+
+TEST_F(Grid, OneCellIsEditedAndAllOthersStayAsTheyWere)
+{
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+    std::vector<double> cells = ReadFile("population.qvt");
+    SetUp();
+    Drive::Press(View(), "Down Down Right");
+    Enter("12,5");
+    EXPECT_EQ(CurrentCell(), (CPoint{2, 2})) << "Enter goes to the right";
+    Drive::Press(View(), "Left");
+    EXPECT_EQ(CurrentValue(), 12.5);
+    Drive::Press(View(), "F2");
+    EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "12") << "as the cell shows it";
+    Drive::Click(View(), Cell(5, 5));
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+
+    const int32_t years = 16, allAges = 2, year1860 = 1; // of both sexes, the first item
+    cells[static_cast<size_t>(allAges * years + year1860)] = 12.5;
+    EXPECT_EQ(ReadFile("population.qvt"), cells);
+}
+
+TEST_F(Grid, OnlyNumbersAndMissingValuesAreTaken)
+{
+    const double before = CurrentValue();
+    for (const char* const refused : {" ", "12x", "nan", "0x10", "1.2.3", "1,2,3"}) {
+        Drive::Press(View(), "Ctrl+Home");
+        Enter(refused);
+        EXPECT_EQ(CurrentValue(), before) << refused;
+    }
+    const struct
+    {
+        const char* text;
+        double value;
+    } taken[] = {{"12.5", 12.5}, {"-3,25", -3.25}, {"1e3", 1000}, {"7  ", 7}, {"..", -2}};
+    for (const auto& entry : taken) {
+        Drive::Press(View(), "Ctrl+Home");
+        Enter(entry.text);
+        Drive::Press(View(), "Ctrl+Home");
+        EXPECT_EQ(CurrentValue(), entry.value) << entry.text;
+    }
+    Drive::Type(View(), "5");
+    Drive::Press(*CWnd::GetFocus(), "Escape");
+    EXPECT_EQ(CurrentValue(), -2) << "nothing is stored";
+    Drive::Press(View(), "Right Delete");
+    EXPECT_EQ(CurrentValue(), -1);
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "Packages/Focal/focal.h"
+#include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/file_opening.h"
+#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/table_view.h"
+#include "Platform/Window/drive.h"
+#include "Resources/resource.h"
+#include "Tests/Platform/Base/test_folder.h"
+
+#include <optional>
+
+// The program, started once for all journeys, in a window that nobody sees. Its user writes numbers with a decimal
+// comma and has no settings yet.
+class RunningProgram : public testing::Environment
+{
+public:
+    void SetUp() override
+    {
+        for (const char* const variable : {"HOME", "XDG_CONFIG_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
+            setenv(variable, m_home.Path().c_str(), 1);
+        std::filesystem::create_directories(m_home / "tabvue");
+        m_home.Write("tabvue/system.ini", "[Intl]\nsDecimal=,\nsThousand=.\n");
+        m_application.emplace(std::vector<std::string>{"/L:eng"});
+        ASSERT_TRUE(m_application->InitInstance());
+        m_application->GetMainWnd()->MoveWindow({0, 0, 1280, 800});
+    }
+    void TearDown() override
+    {
+        if (CFrameWnd* const frame = m_application->GetMainWnd()) frame->SendMessage(WM_CLOSE);
+        Drive::Settle();
+        m_application->ExitInstance();
+        m_application.reset();
+    }
+
+private:
+    TestFolder m_home;
+    std::optional<GTabrixApp> m_application;
+};
+inline testing::Environment* const runningProgram = testing::AddGlobalTestEnvironment(new RunningProgram);
+
+// A journey has a copy of each sample table, and leaves no window behind.
+class Journey : public testing::Test
+{
+protected:
+    Journey()
+    {
+        for (const char* const name : {"population.qvt", "unemployment.qvt"})
+            std::filesystem::copy_file(std::string(SAMPLES "/") + name, m_folder / name);
+    }
+    ~Journey() override
+    {
+        Drive::Choose(Main(), ID_CLOSE_ALL);
+        Drive::ExpectAllAnswered();
+    }
+
+    static GMainFrame& Main() { return *GMainFrame::Get(); }
+    std::string Path(const std::string& name) const { return m_folder / name; }
+    GTableView& Open(const std::string& name) const
+    {
+        GTabrixView* view = nullptr;
+        EXPECT_EQ(OpenFileIntoWindow(Path(name), view), ERROR_NONE);
+        Drive::Settle();
+        return dynamic_cast<GTableView&>(*view);
+    }
+
+private:
+    TestFolder m_folder;
+};
