@@ -66,8 +66,9 @@ bool CToolBar::LoadToolBar(UINT id)
     const Resource::Toolbar* const source = module ? module->ToolbarTemplate(id) : nullptr;
     BarImpl* const bar = Bar();
     if (!source || !bar) return false;
-    const CBitmap pictures = CBitmap::Load(id);
-    const QPixmap strip = ToPixmap(pictures);
+    const QPixmap strip = ToPixmap(CBitmap::Load(id));
+    const int sharpness = std::max(1, strip.height() / std::max(1, source->height));
+    const QSize stored = QSize(source->width, source->height) * sharpness;
     for (const BarImpl::Button& button : bar->buttons)
         delete button.widget;
     bar->buttons.clear();
@@ -79,7 +80,9 @@ bool CToolBar::LoadToolBar(UINT id)
             button.widget = new QToolButton(bar);
             button.widget->setAutoRaise(true);
             button.widget->setFocusPolicy(Qt::NoFocus);
-            button.widget->setIcon(strip.copy(picture++ * source->width, 0, source->width, source->height));
+            QPixmap icon = strip.copy(QRect(QPoint(picture++ * stored.width(), 0), stored));
+            icon.setDevicePixelRatio(sharpness);
+            button.widget->setIcon(icon);
             const QString tip = CommandText(command, true);
             button.widget->setToolTip(tip.isEmpty() ? QString() : Qt::convertFromPlainText(tip));
             QObject::connect(button.widget, &QToolButton::clicked, [bar, command] { bar->Press(command); });

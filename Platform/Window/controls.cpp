@@ -90,7 +90,7 @@ protected:
     bool m_wantReturn;
 };
 
-// The toolkit's own group box covers what lies in it.
+// The toolkit's own group box covers what lies in it. A low or narrow one is a line.
 class CGroup : public QWidget
 {
 public:
@@ -106,6 +106,8 @@ protected:
         QColor line = palette().color(QPalette::WindowText);
         line.setAlpha(60);
         painter.setPen(line);
+        if (height() < 4 || width() < 4)
+            return painter.fillRect(QRect(0, 0, width() < 4 ? 1 : width(), height() < 4 ? 1 : height()), line);
         painter.drawRoundedRect(QRectF(0.5, top + 0.5, width() - 1, height() - top - 1), 3, 3);
         if (windowTitle().isEmpty()) return;
         const QRect text(9, 0, metrics.size(Qt::TextShowMnemonic, windowTitle()).width() + 6, metrics.height());
@@ -410,14 +412,7 @@ static QWidget* MakeEdit(const CControlPlace& place, QWidget* parent)
 static QWidget* MakeStatic(const CControlPlace& place, QWidget* parent)
 {
     const uint32_t type = place.style & SS_TYPE;
-    if (type == SS_ETCHEDHORZ || type == SS_ETCHEDVERT || type == SS_ETCHEDFRAME) {
-        auto* const line = new QFrame(parent);
-        line->setFrameStyle((type == SS_ETCHEDHORZ   ? QFrame::HLine
-                             : type == SS_ETCHEDVERT ? QFrame::VLine
-                                                     : QFrame::Box) |
-                            QFrame::Sunken);
-        return line;
-    }
+    if (type == SS_ETCHEDHORZ || type == SS_ETCHEDVERT || type == SS_ETCHEDFRAME) return new CGroup(parent);
     auto* const label = new QLabel(parent);
     label->setTextFormat(Qt::PlainText);
     label->setText(ToQt(place.text));
@@ -585,6 +580,8 @@ bool MakeControl(CWnd& control, const CControlPlace& place, CWnd& parent)
         combo->setMaxVisibleItems(std::clamp((rect.Height() - 20) / row, 8, 30));
         rect.bottom = rect.top + std::min(rect.Height(), std::max(22, QFontMetrics(combo->font()).height() + 8));
     }
+    if (qobject_cast<QLabel*>(widget) && !place.text.IsEmpty()) // level with the text in the edit box beside it
+        rect.OffsetRect(0, widget->fontInfo().pixelSize() / 6);
     widget->setGeometry(ToQt(rect));
     widget->setEnabled(!(place.style & WS_DISABLED));
     if (!(place.style & WS_TABSTOP) && widget->focusPolicy() == Qt::StrongFocus && !qobject_cast<QRadioButton*>(widget))

@@ -102,13 +102,24 @@ void CDialog::SetOwner(CWnd* owner)
 
 // ---- building it from the template ---------------------------------------------------------------------------------
 
-// Dialog units are fixed: measured ones would cramp the controls in some faces.
+// Dialog units are fixed, 6 by 13 pixels with letters of 8 points: measured ones would cramp the controls in some
+// faces. They grow with the letters that the user has chosen for the desktop.
 struct CDialogUnits
 {
-    explicit CDialogUnits(int pointSize) : points(pointSize ? pointSize : 8) {}
-    int X(int units) const { return (units * 6 * points + 16) / 32; }
-    int Y(int units) const { return (units * 13 * points + 32) / 64; }
-    int points;
+    explicit CDialogUnits(int pointSize) : letters(CFont::Message().height * (pointSize ? pointSize : 8) / -8.0) {}
+    int X(int units) const { return static_cast<int>(std::lround(units * letters * 6 / (4 * Usual))); }
+    int Y(int units) const { return static_cast<int>(std::lround(units * letters * 13 / (8 * Usual))); }
+    // The least that is as large.
+    int FromX(int pixels) const { return static_cast<int>(std::ceil(pixels * 4 * Usual / (6 * letters))); }
+    int FromY(int pixels) const { return static_cast<int>(std::ceil(pixels * 8 * Usual / (13 * letters))); }
+    CFont Font() const
+    {
+        CFont font;
+        font.height = -static_cast<int>(std::lround(letters));
+        return font;
+    }
+    static constexpr double Usual = 8 * 96 / 72.0;
+    double letters; // pixels
 };
 
 static void JoinRadioButtons(QObject* owner, const std::vector<std::pair<QRadioButton*, bool>>& buttons)
@@ -186,10 +197,8 @@ bool CDialog::Build(bool modal)
         new CDialogPane(*this, m_dialog->page ? m_dialog->page : around, m_dialog->page ? Qt::Widget : flags);
     GetImpl()->Attach(pane);
     GetImpl()->style = source->style;
-    CFont font = CFont::Message();
-    if (source->pointSize) font.height = -static_cast<int>(std::lround(source->pointSize * 96 / 72.0));
-    SetFont(font);
     const CDialogUnits units(source->pointSize);
+    SetFont(units.Font());
     pane->setWindowTitle(ToQt(source->caption));
     if (m_dialog->page)
         pane->resize(units.X(source->width), units.Y(source->height));
@@ -502,14 +511,9 @@ public:
 protected:
     bool OnInitDialog() override
     {
-        if (m_icon) {
-            const QStyle::StandardPixmap kind = m_icon == MB_ICONHAND          ? QStyle::SP_MessageBoxCritical
-                                                : m_icon == MB_ICONQUESTION    ? QStyle::SP_MessageBoxQuestion
-                                                : m_icon == MB_ICONEXCLAMATION ? QStyle::SP_MessageBoxWarning
-                                                                               : QStyle::SP_MessageBoxInformation;
+        if (m_icon)
             if (auto* const picture = Item(IconId).GetImpl()->As<QLabel>())
-                picture->setPixmap(picture->style()->standardIcon(kind).pixmap(32, 32));
-        }
+                picture->setPixmap(MakeBoxSign(m_icon, 32, GetScreenScale(picture)));
         MessageBeep(m_icon);
         Item(GetDefaultButton()).SetFocus();
         return false;
@@ -555,8 +559,9 @@ int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT fl
 {
     StartToolkit();
     // Everything is laid out in pixels and given to the dialog in its units, rounded up.
-    const auto x = [](int pixels) { return (pixels * 2 + 2) / 3; };
-    const auto y = [](int pixels) { return (pixels * 8 + 12) / 13; };
+    const CDialogUnits units(0);
+    const auto x = [&](int pixels) { return units.FromX(pixels); };
+    const auto y = [&](int pixels) { return units.FromY(pixels); };
     const UINT icon = flags & 0x70;
     const std::vector<CBoxButton> buttons = ButtonsOf(flags);
     const int left = icon ? 60 : 14, buttonWidth = 84, gap = 8;
@@ -673,14 +678,15 @@ int CPropertySheet::DoModal()
         control.text = text;
         sheet.controls.push_back(std::move(control));
     };
-    sheet.width = width + 20;
-    sheet.height = height + 48;
-    add("SYSTABCONTROL32", SheetTabs, 0, 6, 6, width + 8, height + 20, {});
     std::vector<std::tuple<UINT, uint32_t, CString>> buttons{{IDOK, BS_DEFPUSHBUTTON, ModuleText(IDS_BUTTON_OK, "OK")},
                                                              {IDCANCEL, 0, ModuleText(IDS_BUTTON_CANCEL, "Cancel")}};
     if (m_showApply) buttons.emplace_back(ID_APPLY_NOW, WS_DISABLED, ModuleText(IDS_BUTTON_APPLY, "&Apply"));
     if (m_showHelp) buttons.emplace_back(ID_HELP, 0, ModuleText(IDS_BUTTON_HELP, "&Help"));
-    int x = sheet.width - 6 - static_cast<int>(buttons.size()) * 56 + 4;
+    width = std::max(width, static_cast<int>(buttons.size()) * 56 - 12);
+    sheet.width = width + 20;
+    sheet.height = height + 48;
+    add("SYSTABCONTROL32", SheetTabs, 0, 6, 6, width + 8, height + 20, {});
+    int x = sheet.width - 2 - static_cast<int>(buttons.size()) * 56;
     for (const auto& [id, style, text] : buttons) {
         add("BUTTON", id, style, x, sheet.height - 20, 52, 14, text);
         x += 56;

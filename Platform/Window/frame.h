@@ -24,7 +24,8 @@ class CToolBar : public CWnd
 {
 public:
     bool Create(CWnd& parent, UINT id = 59392); // at the top of a frame; in a dialog where MoveWindow puts it
-    bool LoadToolBar(UINT id);                  // buttons and pictures, from the current language module
+    // Buttons and pictures, from the current language module. The strip of pictures may be drawn twice as large.
+    bool LoadToolBar(UINT id);
     void SetSizes(CSize button, CSize picture);
     void SetHeight(int height);
     int GetButtonCount() const;

@@ -5,13 +5,6 @@
 static constexpr double Em = 2048;
 static const char* const DefaultFace = "Liberation Sans";
 
-CFont CFont::Message()
-{
-    CFont font;
-    font.height = -11; // 8 points
-    return font;
-}
-
 // Pixels of the letters' square.
 static double Square(const CFont& font)
 {

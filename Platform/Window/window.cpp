@@ -40,10 +40,13 @@ void StartToolkit()
         qputenv("QT_QPA_PLATFORM", "offscreen");
     static QApplication* const application = new QApplication(count, arguments); // lives until the process ends
     KeepNumbersPlain();
+    FollowDesktop();
+    QApplication::setFont(ToQt(CFont::Message()));
     QApplication::setQuitOnLastWindowClosed(false); // the main frame decides
     QObject::connect(application, &QApplication::focusChanged, [](QWidget*, QWidget* now) { FocusChanged(now); });
     QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, [] { RunIdle(); });
     QObject::connect(application, &QGuiApplication::applicationStateChanged, [](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive) FollowDesktop();
         CWinApp* const program = CWinApp::Get();
         if (program && program->GetMainWnd())
             Enter(program->GetMainWnd(), WM_ACTIVATEAPP, state == Qt::ApplicationActive);

@@ -47,6 +47,9 @@ QFont ToQt(const CFont& font);
 
 // Starts the toolkit at the first call. Everything that makes a window, a font or a picture comes through here.
 void StartToolkit();
+// Light or dark colours as the desktop has them now.
+void FollowDesktop();
+QPixmap MakeBoxSign(UINT icon, int size, int scale);
 int GetScreenScale(const QWidget* widget = nullptr);
 
 // ---- pictures and fonts --------------------------------------------------------------------------------------------

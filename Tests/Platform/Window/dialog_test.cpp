@@ -163,7 +163,7 @@ TEST(DialogPictures, InEveryLanguage)
         App app(language);
         const auto picture = [&](const char* name) {
             return [=](CDialog& d) {
-                if (d.GetDlgItem(1018)) d.Item(1018).Remember<int>() = 60;
+                if (CWnd* const gauge = d.GetDlgItem(1018)) gauge->Remember<int>() = 60, gauge->Invalidate();
                 Drive::Picture(d, std::string(folder) + "/" + name + "_" + language + ".png");
                 Drive::ClickItem(d, d.GetDlgItem(IDCANCEL) ? IDCANCEL : IDOK);
             };
