@@ -283,16 +283,20 @@ void GTableView::PaintNameBox(CDC& dc, const CRect& rect, const GHeaderLabel& la
 ErrorCode GTableView::PaintCells(CDC& dc, const GGridGeometry& geometry)
 {
     const GZview_Layout& layout = Layout();
-    const CRect cells{geometry.headerWidth, geometry.headerHeight, geometry.client.right, geometry.client.bottom};
-    if (!dc.RectVisible(cells)) return 0;
-    dc.FillSolidRect(cells, White);
+    const int32_t left = geometry.headerWidth, top = geometry.headerHeight;
+    const auto [clientLeft, clientTop, right, bottom] = geometry.client;
+    if (!dc.RectVisible({left, top, right, bottom})) return 0;
     m_cells.count = 0;
     ErrorCode code = 0;
     if (!GetModel()->IsEmpty()) code = GetModel()->ReadVisibleCells(m_cells, m_footnotes);
-    if (code == 0 && m_cells.count > 0)
-        for (int32_t row = 0; row < layout.nVisibleRows; ++row)
-            for (int32_t column = 0; column < layout.nVisibleColumns; ++column)
-                PaintCell(dc, geometry, row, column);
+    // Cells fill their own ground, which is then at hand for the text; the rest of the window is white.
+    const bool hasCells = code == 0 && m_cells.count > 0;
+    const int32_t rows = hasCells ? layout.nVisibleRows : 0, columns = hasCells ? layout.nVisibleColumns : 0;
+    for (int32_t row = 0; row < rows; ++row)
+        for (int32_t column = 0; column < columns; ++column)
+            PaintCell(dc, geometry, row, column);
+    dc.FillSolidRect({left + columns * geometry.columnWidth, top, right, bottom}, White);
+    dc.FillSolidRect({left, top + rows * geometry.rowHeight, right, bottom}, White);
 
     dc.SelectObject(CPen{PS_SOLID, 1, layout.crGrid});
     for (int32_t column = 1; column <= layout.nVisibleColumns; ++column) {

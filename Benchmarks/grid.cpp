@@ -1,0 +1,110 @@
+#include "Packages/Focal/focal.h"
+#include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/file_opening.h"
+#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/table_view.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <numeric>
+#include <unistd.h>
+
+// Moving through a table of 10 million cells in a window of 3840 by 2160 pixels, from the key to the picture: each step
+// as a part of the time between two pictures of a screen. On the screen if there is one.
+
+namespace {
+
+constexpr double Frame = 1000.0 / 60; // milliseconds
+constexpr int32_t Counts[] = {100, 500, 2, 100};
+constexpr const char* Names[] = {"Age", "Region", "Sex", "Year"};
+
+void Must(ErrorCode code)
+{
+    if (code == 0) return;
+    std::printf("the answer is %u\n", code);
+    std::exit(1);
+}
+
+void MakeTable(const std::string& path)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable(path, table));
+    for (int32_t dimension = 0; dimension < 4; ++dimension) {
+        Must(GFocal_AddDimension(table, Names[dimension], dimension));
+        for (int32_t i = 0, item = 0; i < Counts[dimension]; ++i)
+            Must(GFocal_AddItem(table, dimension, CString::Formatted("%s %d", Names[dimension], i), item));
+    }
+    constexpr uint32_t Run = 100'000, All = 10'000'000;
+    std::vector<uint32_t> cells(Run);
+    std::vector<double> values(Run);
+    for (uint32_t first = 0; first < All; first += Run) {
+        std::iota(cells.begin(), cells.end(), first);
+        std::iota(values.begin(), values.end(), first);
+        Must(GFocal_WriteCells(table, cells, values.data(), nullptr, GFOCAL_REPLACE, nullptr));
+    }
+    Must(GFocal_Close(table));
+}
+
+template <class Step>
+void Measure(const char* name, GTableView& grid, Step&& step)
+{
+    constexpr int Times = 101;
+    std::vector<double> times;
+    for (int i = 0; i < Times; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        step(i);
+        grid.UpdateWindow();
+        times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    std::sort(times.begin(), times.end());
+    std::printf("%-28s %7.3f ms %7.3f of a frame\n", name, times[Times / 2], times[Times / 2] / Frame);
+}
+
+} // namespace
+
+int main()
+{
+    // Settings, log and socket of its own.
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("grid" + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+    for (const char* variable : {"HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
+        setenv(variable, folder.c_str(), 1);
+    if (!std::getenv("DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 1);
+
+    GTabrixApp application({});
+    if (!application.InitInstance()) return 1;
+    application.GetMainWnd()->MoveWindow({0, 0, 3840, 2160});
+    MakeTable(folder / "large.qvt");
+    GTabrixView* view = nullptr;
+    Must(OpenFileIntoWindow(folder / "large.qvt", view));
+    auto& grid = dynamic_cast<GTableView&>(*view);
+    const GZview_Layout& layout = grid.GetModel()->GetLayout();
+    for (const int32_t dimension : {1, 0}) // ages and regions down, sexes and years across
+        Must(grid.GetModel()->MoveDimensionTo(dimension, GZview_Position::Row, 0, true));
+    Must(grid.GetModel()->MoveDimensionTo(2, GZview_Position::Column, 0, true));
+    grid.OnUpdate(nullptr, 0, nullptr);
+    grid.UpdateWindow();
+    std::printf("%d rows and %d columns in sight\n", layout.nVisibleRows, layout.nVisibleColumns);
+
+    const auto scroll = [&](UINT message, UINT code, int position = 0) {
+        grid.SendMessage(message, MAKEWPARAM(code, static_cast<UINT>(position)));
+    };
+    Measure("painting all", grid, [&](int) { grid.Invalidate(false); });
+    Measure("a row down and up", grid, [&](int i) { scroll(WM_VSCROLL, i % 2 ? SB_LINEUP : SB_LINEDOWN); });
+    Measure("a page down", grid, [&](int) { scroll(WM_VSCROLL, SB_PAGEDOWN); });
+    Measure("the thumb", grid, [&](int i) { scroll(WM_VSCROLL, SB_THUMBTRACK, i * 7919 % 10000); });
+    Measure("a column right and left", grid, [&](int i) { scroll(WM_HSCROLL, i % 2 ? SB_LINEUP : SB_LINEDOWN); });
+    Must(grid.MoveCurrentCell(layout.nFirstRow, layout.nFirstColumn, true));
+    grid.UpdateWindow();
+    Measure("the cursor to the next cell", grid,
+            [&](int i) { grid.SendMessage(WM_KEYDOWN, i % 2 ? VK_LEFT : VK_RIGHT); });
+
+    application.GetMainWnd()->SendMessage(WM_CLOSE);
+    application.ExitInstance();
+    std::filesystem::remove_all(folder);
+    return 0;
+}
