@@ -36,7 +36,15 @@ add_custom_command(
     COMMAND ${CMAKE_COMMAND} -E copy ${RESOURCES}/tres.ini ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/tres.ini
     DEPENDS ${RESOURCES}/tres.ini
     VERBATIM)
-add_custom_target(modules ALL DEPENDS ${modules} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/tres.ini)
+
+file(GLOB_RECURSE help CONFIGURE_DEPENDS ${RESOURCES}/Help/*)
+add_custom_command(
+    OUTPUT ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Help/topics.ini
+    COMMAND ${CMAKE_COMMAND} -E copy_directory ${RESOURCES}/Help ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Help
+    DEPENDS ${help}
+    VERBATIM)
+add_custom_target(modules ALL DEPENDS ${modules} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/tres.ini
+                                      ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Help/topics.ini)
 
 # One of each kind of resource, for the test of the reader.
 set(module ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/every_kind.dll)
