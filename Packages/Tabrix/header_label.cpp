@@ -84,19 +84,19 @@ GHeaderLabel GHeaderLabel::OfColumn(CDC& dc, const CRect& rect, const GZview_Hea
     if (!isInnermost) {
         // The mark follows the text, and both together stand in the middle.
         const int32_t note = item.hasNote ? NoteWidth : 0;
-        const CRect text = writer.Write(item.text, room - note, middle + 1 - note / 2, rect.top, TA_CENTER);
+        const CRect text = writer.Write(item.text, room - note, middle + 1 - note / 2, rect.top + 1, TA_CENTER);
         if (item.hasNote) label.noteMark = MarkAt(text.right + 1, rect.top + 2);
         return label;
     }
-    const int32_t second = rect.top + writer.LineHeight();
+    const int32_t first = rect.top + 1, second = first + writer.LineHeight();
     if (item.hasNote) label.noteMark = MarkAt(rect.right - NoteWidth, second + 3);
     if (writer.Measure(item.text) <= room) {
-        writer.Write(item.text, room, middle + 1, rect.top, TA_CENTER);
+        writer.Write(item.text, room, middle + 1, first, TA_CENTER);
         return label;
     }
     const int32_t end = FindBreak(dc, item.text, room);
     const int32_t note = item.hasNote ? NoteWidth : 0;
-    writer.Write(item.text.Left(end).TrimRight(), room, middle, rect.top, TA_CENTER);
+    writer.Write(item.text.Left(end).TrimRight(), room, middle, first, TA_CENTER);
     writer.Write(item.text.Mid(end).TrimLeft(), room - note, middle - note / 2, second, TA_CENTER);
     return label;
 }
@@ -120,7 +120,7 @@ GHeaderLabel GHeaderLabel::OfName(CDC& dc, const CRect& rect, const GDimensionHe
     GHeaderLabel label;
     Writer writer(dc, label);
     const int32_t marks = (dimension.hasNote ? NoteWidth : 0) + (dimension.groupLevel > 0 ? LevelWidth : 0);
-    const int32_t top = rect.bottom - writer.LineHeight(), room = rect.Width() - marks - 2;
+    const int32_t top = rect.top, room = rect.Width() - marks - 2;
     if (atRight)
         writer.Write(dimension.name, room, rect.right - marks - 1, top, TA_RIGHT);
     else
@@ -136,7 +136,8 @@ GHeaderLabel GHeaderLabel::OfLayer(CDC& dc, const CRect& rect, const GDimensionH
     GHeaderLabel label;
     Writer writer(dc, label);
     const int32_t marks = (dimension.hasNote ? NoteWidth : 0) + (dimension.groupLevel > 0 ? LevelWidth : 0);
-    int32_t x = writer.Write(dimension.name, rect.Width() - marks - 1, rect.left + 1, rect.top).right;
+    const int32_t top = rect.top + 1;
+    int32_t x = writer.Write(dimension.name, rect.Width() - marks - 1, rect.left + 1, top).right;
     if (dimension.groupLevel > 0) {
         label.levelMark = MarkAt(x + 1, rect.top + 2);
         x += LevelWidth;
@@ -146,16 +147,16 @@ GHeaderLabel GHeaderLabel::OfLayer(CDC& dc, const CRect& rect, const GDimensionH
         x += NoteWidth;
     }
     if (!item) return label;
-    x = writer.Write(": ", rect.right - x, x, rect.top).right;
+    x = writer.Write(": ", rect.right - x, x, top).right;
     writer.Select(item->isGroup);
-    writer.Write(item->text, rect.right - x - (item->hasNote ? NoteWidth : 0) - 1, x, rect.top);
+    writer.Write(item->text, rect.right - x - (item->hasNote ? NoteWidth : 0) - 1, x, top);
     if (item->hasNote) label.itemNoteMark = MarkAt(rect.right - NoteWidth, rect.top + 2);
     return label;
 }
 
 int32_t GHeaderLabel::GetLayerWidth(CDC& dc, const GDimensionHeader& dimension, const GZview_Header* item)
 {
-    constexpr int32_t Endless = 30000, Frame = 3;
+    constexpr int32_t Endless = 30000, Frame = 6;
     const CRect rect{0, 0, Endless, 20};
     const GHeaderLabel label = OfLayer(dc, rect, dimension, item);
     const int32_t end = std::max({label.lines.back().rect.right, label.noteMark.right, label.levelMark.right});

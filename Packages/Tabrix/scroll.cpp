@@ -1,6 +1,8 @@
 #include "Packages/Tabrix/fonts.h"
+#include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_view.h"
 #include "Packages/Tabrix/table_windows.h"
+#include "Packages/Tips/tips.h"
 
 // What part of the grid is in sight, and the current cell. The grid scrolls by whole rows and columns.
 
@@ -56,7 +58,22 @@ void GTableView::Scroll(GZview_Position place, UINT code, UINT position)
         first = next;
         Invalidate(false);
     }
+    if (code == SB_THUMBTRACK || code == SB_ENDSCROLL) ReportErrorOnce(*this, ShowScrollTip(place, code));
     SetBusy(Idle); // nothing but the picture has changed
+}
+
+// While the thumb is dragged, a tip tells how far it has come: the first label of the outermost dimension.
+ErrorCode GTableView::ShowScrollTip(GZview_Position place, UINT code)
+{
+    const std::vector<int32_t>& dimensions = Layout().List(place);
+    if (code == SB_ENDSCROLL || dimensions.empty() || GetModel()->IsEmpty()) return GTips_ShowTip(*this, {}, false, {});
+    const GGridGeometry geometry = GetGeometry();
+    const GZview_PositionIndex position = geometry.GetGroups(place, 0).front().position;
+    std::vector<GZview_Header> labels;
+    GLOG_TRY(GetModel()->ReadHeaders(dimensions.front(), {&position, 1}, labels));
+    const auto [left, top, right, bottom] = geometry.client;
+    const CPoint at = place == GZview_Position::Row ? CPoint{right - 90, bottom / 2} : CPoint{right / 2, bottom - 60};
+    return GTips_ShowTip(*this, labels.front().text, true, at);
 }
 
 void GTableView::OnVScroll(UINT code, UINT position, CScrollBar*)

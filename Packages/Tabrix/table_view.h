@@ -84,6 +84,7 @@ private:
 
     // ---- Scrolling (scroll.cpp)
     void Scroll(GZview_Position place, UINT code, UINT position);
+    ErrorCode ShowScrollTip(GZview_Position place, UINT code);
     void OnVScroll(UINT code, UINT position, CScrollBar* bar);
     void OnHScroll(UINT code, UINT position, CScrollBar* bar);
     bool OnMouseWheel(UINT keys, int delta, CPoint screenPoint);

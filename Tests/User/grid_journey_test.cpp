@@ -242,3 +242,34 @@ TEST_F(Grid, OnlyNumbersAndMissingValuesAreTaken)
     Drive::Press(View(), "Right Delete");
     EXPECT_EQ(CurrentValue(), -1);
 }
+
+// For people: TABVUE_PICTURES names a folder.
+TEST_F(Grid, Pictures)
+{
+    const char* const folder = std::getenv("TABVUE_PICTURES");
+    if (!folder) GTEST_SKIP();
+    const auto picture = [&](const std::string& name) {
+        Drive::Picture(Main(), std::string(folder) + "/" + name + ".png");
+    };
+    for (const bool large : {false, true}) {
+        const std::string size = large ? "large " : "";
+        Main().MoveWindow(large ? CRect{0, 0, 3840, 2160} : CRect{0, 0, 1280, 800});
+        for (const char* const language : {"english", "french"}) {
+            for (const char* const table : {"population", "unemployment"}) {
+                Open(table + std::string(".qvt"));
+                picture(size + language + " " + table);
+                Drive::Choose(Main(), ID_FILE_CLOSE);
+            }
+            Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
+        }
+    }
+    Main().MoveWindow({0, 0, 1280, 800});
+    SetUp();
+    Drive::Drag(View(), Name(Place::Layer), {300, Name(Place::Column).y - 8});
+    picture("sex and year across");
+    Drive::Drag(View(), Label(Place::Row, 3), Label(Place::Row, 8));
+    Drive::Click(View(), Label(Place::Column, 3, 1), MK_CONTROL);
+    picture("selected");
+    Drive::Drag(View(), Name(Place::Column), {2, Name(Place::Row).y + 100});
+    picture("sex and age down");
+}
