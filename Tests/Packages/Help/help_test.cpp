@@ -1,0 +1,36 @@
+#include "Packages/Help/help.h"
+
+#include "Tests/Packages/Dialog/dialogs.h"
+
+#include <sys/stat.h>
+
+// A browser that notes what it is to show.
+TEST_F(Dialogs, HelpOpensThePageOfADialogInTheBrowser)
+{
+    const std::string browser = m_home.Write("xdg-open", "#!/bin/sh\necho \"$1\" >\"$HOME/shown.new\"\n"
+                                                         "mv \"$HOME/shown.new\" \"$HOME/shown\"\n");
+    chmod(browser.c_str(), 0700);
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", (m_home.Path() + ":" + path).c_str(), 1);
+    const struct
+    {
+        GLang_ID language;
+        uint32_t id;
+        const char* page;
+    } cases[] = {{GLANG_ENGLISH, IDD_OPEN_FILE, "/Help/eng/files.html\n"},
+                 {GLANG_FRENCH, IDD_LANGUAGES, "/Help/fra/languages.html\n"},
+                 {GLANG_FRENCH, 0, "/Help/fra/index.html\n"},
+                 {GLANG_ENGLISH, 65000, "/Help/eng/index.html\n"}};
+    for (const auto& test : cases) {
+        GLangm_SetCurrentLanguage(test.language);
+        m_desktop.GDialog_Shell::OpenHelp(test.id);
+        ASSERT_TRUE(Drive::WaitFor([&] { return std::filesystem::exists(m_home / "shown"); }));
+        EXPECT_TRUE(m_home.Read("shown").ends_with(test.page)) << m_home.Read("shown");
+        std::filesystem::remove(m_home / "shown");
+    }
+
+    setenv("PATH", (m_home.Path() + "/nothing").c_str(), 1);
+    Drive::AnswerNext(IDOK);
+    m_desktop.GDialog_Shell::OpenHelp(0);
+    setenv("PATH", path.c_str(), 1);
+}
