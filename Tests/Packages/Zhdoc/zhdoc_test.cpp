@@ -56,10 +56,10 @@ TEST(Htmlu, FindsAnchorsAndWholePages)
 {
     const auto anchor = GHtmlu_FindAnchor("<A HREF=x>ab</a>");
     ASSERT_TRUE(anchor);
-    EXPECT_EQ(anchor->tagStart, 0);
-    EXPECT_EQ(anchor->startTagEnd, 9);
-    EXPECT_EQ(anchor->contentEnd, 11);
-    EXPECT_EQ(anchor->endTagEnd, 15);
+    EXPECT_EQ(anchor->tagStart, 0u);
+    EXPECT_EQ(anchor->startTagEnd, 9u);
+    EXPECT_EQ(anchor->contentEnd, 11u);
+    EXPECT_EQ(anchor->endTagEnd, 15u);
     EXPECT_FALSE(GHtmlu_FindAnchor("</a> <a href=x>ab"));
     EXPECT_FALSE(GHtmlu_FindAnchor("<a"));
 
