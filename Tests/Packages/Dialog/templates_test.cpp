@@ -1,0 +1,52 @@
+#include "Platform/Base/module.h"
+#include "Tests/Packages/Dialog/dialogs.h"
+
+#include <map>
+
+// Every dialog of both languages, whoever uses it: no text is cut off, no access key serves two controls, and both
+// languages have the same controls.
+TEST_F(Dialogs, TemplatesHaveRoomForTheirTexts)
+{
+    constexpr uint32_t NoPrefix = 0x80;
+    constexpr int CheckBox = 22, ButtonEdge = 10, GroupEdge = 20;
+    std::map<std::pair<uint32_t, uint32_t>, int> controls;
+    CBitmap none(1, 1);
+    CDC dc(none);
+    dc.SelectObject(CFont::Message());
+    for (const GLang_ID language : {GLANG_ENGLISH, GLANG_FRENCH}) {
+        ASSERT_EQ(GLangm_SetCurrentLanguage(language), 0u);
+        const auto module = Resource::Module::Current();
+        for (const Resource::Id& id : module->DialogIds()) {
+            const Resource::Dialog& dialog = *module->DialogTemplate(id);
+            std::map<char, CString> keys;
+            for (const Resource::Control& control : dialog.controls) {
+                if (control.id != 0xffffffff) controls[{id.number, control.id}] += language;
+                const std::string& kind = control.windowClass;
+                const CString where =
+                    CString::Formatted("dialog %u, language %d: %s", id.number, language, control.text);
+                const bool hasKeys = kind == "BUTTON" || (kind == "STATIC" && !(control.style & NoPrefix));
+                const int mark = control.text.Find('&');
+                if (hasKeys && mark >= 0 && control.text[mark + 1] != '&') {
+                    const char key = Cp1252::ToLower(control.text[mark + 1]);
+                    EXPECT_TRUE(keys.try_emplace(key, control.text).second)
+                        << where.ToUtf8() << " has the key of " << keys[key].ToUtf8();
+                }
+                if ((kind != "BUTTON" && kind != "STATIC") || control.text.IsEmpty()) continue;
+                // Dialog units at 8 points are 1.5 by 1.625 pixels.
+                const uint32_t type = control.style & 0xF;
+                const int edge = kind == "STATIC" ? 0 : type == 7 ? GroupEdge : type >= 2 ? CheckBox : ButtonEdge;
+                const int width = control.width * 3 / 2 - edge, height = control.height * 13 / 8;
+                CRect text{0, 0, width, 0};
+                dc.DrawText(control.text, text, DT_CALCRECT | DT_WORDBREAK);
+                const bool oneLine = kind == "BUTTON";
+                CString plain = control.text;
+                plain.Remove('&');
+                EXPECT_LE(oneLine ? dc.GetTextExtent(plain).cx : text.Width(), width) << where.ToUtf8();
+                if (kind == "STATIC") EXPECT_LE(text.Height(), height + 1) << where.ToUtf8();
+            }
+        }
+    }
+    for (const auto& [control, languages] : controls)
+        EXPECT_EQ(languages % (GLANG_ENGLISH + GLANG_FRENCH), 0)
+            << "dialog " << control.first << " has control " << control.second << " in one language only";
+}
