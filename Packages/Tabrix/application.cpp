@@ -7,7 +7,9 @@
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/child_frame.h"
+#include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/version.h"
 #include "Platform/Base/path.h"
 #include "Platform/Base/process.h"
@@ -25,8 +27,8 @@ GTabrixApp::~GTabrixApp() = default;
 const CMessageMap& GTabrixApp::Messages() const
 {
     static const CMessageMap map{&CWinApp::Messages(),
-                                 {On::Command(ID_HELP_CONTENTS, &GTabrixApp::OnHelpContents),
-                                  On::Update(ID_HELP_CONTENTS, &GTabrixApp::OnUpdateHelpContents),
+                                 {On::Command(ID_FILE_OPEN, &GTabrixApp::OnFileOpen),
+                                  On::Command(ID_HELP_CONTENTS, &GTabrixApp::OnHelpContents),
                                   On::Command(ID_ABOUT, &GTabrixApp::OnAbout)}};
     return map;
 }
@@ -100,7 +102,8 @@ ErrorCode GTabrixApp::StartLog()
 ErrorCode GTabrixApp::StartTexts()
 {
     GLOG_TRY(GEnv_Initialize());
-    GLOG_TRY(GEnv_SetMessageProvider(std::make_shared<GDefmsg_Messages>()));
+    static const ErrorCode provided = GEnv_SetMessageProvider(std::make_shared<GDefmsg_Messages>()); // can be done once
+    GLOG_TRY(provided);
     if (const ErrorCode code = GLangm_Initialize("TRES")) {
         if (code != 11773) return GLOG_FAIL(code);
         MessageBox(nullptr, "Missing TRESxxx.DLL Language Resource File.\nPlease re-install Tabrix Zelvo.");
@@ -116,7 +119,7 @@ ErrorCode GTabrixApp::StartTexts()
 
 ErrorCode GTabrixApp::StartEngine()
 {
-    GLOG_TRY(GFocal_Initialize(nullptr, MOST_OPEN_TABLES, false));
+    GLOG_TRY(GFocal_Initialize(&m_progress, MOST_OPEN_TABLES, false));
     GLOG_TRY(GFocal_SetCellBufferSize(104'000));
     return GFocal_SetCacheSize(1'000'000);
 }
@@ -272,7 +275,12 @@ void GTabrixApp::ShutDownServices()
     GLog_Terminate();
 }
 
-// ---- recent files --------------------------------------------------------------------------------------------------
+// ---- files --------------------------------------------------------------------------------------------------
+
+void GTabrixApp::OnFileOpen()
+{
+    ShowErrorCode(GLog_Guard(ChooseAndOpenFile));
+}
 
 void GTabrixApp::AddToRecentFileList(const std::string& path)
 {
@@ -305,11 +313,6 @@ void GTabrixApp::WriteRecentFileList()
 void GTabrixApp::OnHelpContents()
 {
     Shell::Get().OpenHelp(0);
-}
-
-void GTabrixApp::OnUpdateHelpContents(CCmdUI& ui)
-{
-    ui.Enable(WindowShell::HasHelp());
 }
 
 namespace {

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "Packages/Dialog/desktop_shell.h"
+#include "Packages/Stsdlg/bar.h"
 #include "Packages/Tabrix/command_line.h"
-#include "Packages/Tabrix/messages.h"
 #include "Platform/Base/instance.h"
 #include "Platform/Window/frame.h"
 #include "Platform/Window/watch.h"
@@ -60,8 +61,8 @@ private:
     void ShutDownServices();
 
     void OpenHandedOverFiles();
+    void OnFileOpen();
     void OnHelpContents();
-    void OnUpdateHelpContents(CCmdUI& ui);
     void OnAbout();
 
     std::vector<std::string> m_arguments;
@@ -72,6 +73,7 @@ private:
     std::vector<std::string> m_waitingFiles;
     bool m_settingsFailed = false; // to be written at the end
     CReadWatch m_instanceWatch;
-    WindowShell m_shell;
+    GDialog_Shell m_shell;
+    GStatus_Bar m_progress; // of the table engine
     std::vector<CMultiDocTemplate*> m_templates;
 };

@@ -1,10 +1,12 @@
 #include "Packages/Tabrix/file_opening.h"
 
-#include "Packages/Fnutil/fnutil.h"
+#include "Packages/Fildlg/fildlg.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Platform/Base/path.h"
+#include "Platform/Base/settings.h"
 #include "Resources/resource.h"
 
 GTabrixView* FindOpenTableWindow(const std::string& path)
@@ -41,5 +43,57 @@ ErrorCode OpenFileIntoWindow(const std::string& path, GTabrixView*& view)
     view = FindOpenTableWindow(path);
     if (!view) return OpenTableDocument(path, view);
     view->GetParentFrame()->ActivateFrame();
+    return ERROR_NONE;
+}
+
+// ---- File Open -----------------------------------------------------------------------------------------------------
+
+static CString Remembered(const char* key)
+{
+    return Settings::Get(GPrefs_IniPath, GPrefs_MainSection, key);
+}
+
+static void Remember(const char* key, const std::string& value)
+{
+    (void)Settings::Set(GPrefs_IniPath, GPrefs_MainSection, key, value);
+}
+
+// "*.qvt" unless the last file was of another type.
+static std::string LastPattern()
+{
+    CString extension = Remembered("OpenType").Left(3);
+    if (extension.IsEmpty()) extension = "qvt";
+    int32_t type = GFnutil_AllFiles;
+    bool isKnown = false;
+    const bool isUsable = !GFnutil_GetTypeOfExtension(extension, type, isKnown) && type != GFnutil_RecordLayout &&
+                          type != GFnutil_DimensionDefinition;
+    return "*." + (isUsable ? extension.Bytes() : "*");
+}
+
+ErrorCode ChooseAndOpenFile()
+{
+    CString folder = Remembered("OpenDir");
+    if (folder.IsEmpty()) folder = Remembered("FileFindDir");
+    const std::string pattern = LastPattern();
+    int32_t type = GFnutil_AllFiles;
+    bool isKnown = false;
+
+    GFildlg_OpenDialog dialog;
+    for (const int32_t offered : {GFnutil_Table, GFnutil_DataTable, GFnutil_Extract, GFnutil_BuildJob})
+        GLOG_TRY(dialog.AddFileType(offered));
+    GLOG_TRY(GFnutil_FindFileType(pattern, type, isKnown));
+    if (isKnown) GLOG_TRY(dialog.SetInitialType(type));
+    dialog.SetDefaultExtension(pattern.substr(2));
+    std::string path = Path::Join(folder, pattern);
+    if (const ErrorCode code = dialog.Run(path)) return code;
+
+    CWinApp& application = *CWinApp::Get();
+    if (!application.OpenDocumentFile(path)) return ERROR_CANCELLED;
+    GLOG_TRY(GFnutil_FindFileType(path, type, isKnown));
+    std::string extension = "*";
+    if (isKnown) GLOG_TRY(GFnutil_GetTypeExtension(type, extension));
+    Remember("OpenDir", std::string(Path::Folder(path)));
+    Remember("OpenType", extension);
+    application.GetRecentFiles().Add(path);
     return ERROR_NONE;
 }

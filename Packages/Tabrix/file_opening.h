@@ -15,3 +15,5 @@ ErrorCode OpenFileIntoWindow(const std::string& path, GTabrixView*& view);
 ErrorCode OpenTableDocument(const std::string& path, GTabrixView*& view);
 // The window that shows the table in this file; null when there is none.
 GTabrixView* FindOpenTableWindow(const std::string& path);
+// Asks for a file, beginning where the last one was found.
+ErrorCode ChooseAndOpenFile();

@@ -1,35 +1,59 @@
 #include "Packages/Tabrix/log_viewer.h"
 
+#include "Packages/Fildlg/fildlg.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Nfile/nfile.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
-static constexpr uint64_t MOST_SHOWN = 64000;
+#include <filesystem>
 
-GLogViewerDialog::GLogViewerDialog(CWnd* owner) : CDialog(IDD_TEXT_VIEWER, owner) {}
+static constexpr uint32_t MOST_SHOWN = 64000;
+
+GLogViewerDialog::GLogViewerDialog(CWnd* owner) : GDialog_Dialog(IDD_TEXT_VIEWER, owner) {}
 
 const CMessageMap& GLogViewerDialog::Messages() const
 {
-    static const CMessageMap map{&CDialog::Messages(), {On::Control(BN_CLICKED, IDC_HELP, &GLogViewerDialog::OnHelp)}};
+    static const CMessageMap map{&GDialog_Dialog::Messages(), {On::Message(WM_SIZE, &GLogViewerDialog::OnSize)}};
     return map;
 }
 
-bool GLogViewerDialog::OnInitDialog()
+ErrorCode GLogViewerDialog::DoInitDialog(bool&)
 {
-    CDialog::OnInitDialog();
     SetWindowText(Path::Shown(Path::Name(m_path)));
-    m_result = GLog_Guard([this] { return ShowFile(); });
-    return true;
+    m_layout.Add(*this, IDC_TEXT, GDialog_Layout::Width | GDialog_Layout::Height);
+    m_layout.Add(*this, IDC_TEXT_HINT, GDialog_Layout::Y);
+    m_layout.Add(*this, IDOK, GDialog_Layout::X | GDialog_Layout::Y);
+    m_layout.Add(*this, ID_HELP, GDialog_Layout::X | GDialog_Layout::Y);
+
+    uint32_t length = 0;
+    GLOG_TRY(GNfile_GetSize(m_path, length));
+    if (length <= MOST_SHOWN) return ShowText(length);
+    Shell::Answer answer = Shell::Answer::Cancel;
+    GLangm_AskQuestion(Shell::Buttons::YesNoCancel, answer, IDS_ASK_SAVE_LONG_FILE);
+    return answer == Shell::Answer::Yes ? SaveUnderAnotherName() : ShowText(MOST_SHOWN);
 }
 
-ErrorCode GLogViewerDialog::ShowFile()
+ErrorCode GLogViewerDialog::SaveUnderAnotherName()
+{
+    GFildlg_SaveDialog dialog(true);
+    GLOG_TRY(dialog.AddFileType(GFnutil_Text));
+    std::string path(Path::Name(m_path));
+    const ErrorCode code = dialog.Run(path);
+    if (code == ERROR_CANCELLED) return ERROR_NONE;
+    if (code) return GLOG_FAIL(code);
+    std::error_code ignored;
+    if (std::filesystem::equivalent(path, m_path, ignored)) return GLOG_FAIL(5022);
+    GLOG_TRY(GNfile_CopyFile(m_path, path));
+    EndWithCode(ERROR_NONE);
+    return ERROR_NONE;
+}
+
+ErrorCode GLogViewerDialog::ShowText(uint32_t length)
 {
     File file;
-    uint32_t length = 0;
     GLOG_TRY(GNfile_OpenRead(m_path, file));
-    GLOG_TRY(GNfile_GetLength(file, length));
-    std::string text(std::min<uint64_t>(length, MOST_SHOWN), '\0');
+    std::string text(length, '\0');
     GLOG_TRY(GNfile_ReadAt(file, 0, text.size(), text.data()));
     std::erase(text, '\r');
     auto& edit = Item<CEdit>(IDC_TEXT);
@@ -39,7 +63,8 @@ ErrorCode GLogViewerDialog::ShowFile()
     return ERROR_NONE;
 }
 
-void GLogViewerDialog::OnHelp()
+void GLogViewerDialog::OnSize(UINT, int, int)
 {
-    Shell::Get().OpenHelp(IDD_TEXT_VIEWER);
+    Default();
+    m_layout.Apply(*this);
 }

@@ -29,7 +29,7 @@ const CMessageMap& GMainFrame::Messages() const
          On::Update(ID_TILE_HORIZONTALLY, &GMainFrame::OnUpdateHasTable),
          On::Command(ID_CASCADE, &GMainFrame::OnCascade), On::Command(ID_ARRANGE_ICONS, &GMainFrame::OnArrangeIcons),
          On::Command(ID_CLOSE_ALL, &GMainFrame::OnCloseAll),
-         On::Command(ID_PROGRAM_LANGUAGE, &GMainFrame::OnNextLanguage), On::Command(57670, &GMainFrame::OnHelp),
+         On::Command(ID_PROGRAM_LANGUAGE, &GMainFrame::OnNextLanguage), On::Command(ID_HELP, &GMainFrame::OnHelp),
          On::Update(IDS_PANE_POSITION_WIDTH, &GMainFrame::OnPositionPaneUpdate),
          On::Update(IDS_PANE_ITEM_WIDTH, &GMainFrame::OnItemPaneUpdate),
          On::Update(IDS_PANE_KIND_WIDTH, &GMainFrame::OnItemKindPaneUpdate),
@@ -37,6 +37,8 @@ const CMessageMap& GMainFrame::Messages() const
          On::Update(IDS_PANE_LANGUAGE_WIDTH, &GMainFrame::OnLanguagePaneUpdate)}};
     return map;
 }
+
+static constexpr uint32_t CONTENTS = 1; // in the help, while no dialog is open
 
 // ---- creation ------------------------------------------------------------------------------------------------------
 
@@ -59,6 +61,8 @@ ErrorCode GMainFrame::CreateBars()
     GLOG_TRY(LoadMenus());
     if (!m_statusBar.Create(*this)) return GLOG_FAIL(5000);
     ShowIndicators();
+    GHelp_SetContentsId(CONTENTS);
+    GLOG_TRY(m_help.Push(CONTENTS));
     return SetCaption();
 }
 
@@ -281,7 +285,7 @@ void GMainFrame::OnNextLanguage()
 
 void GMainFrame::OnHelp()
 {
-    Shell::Get().OpenHelp(0);
+    ShowErrorCode(GHelp_ShowHelp());
 }
 
 // ---- panes of the status bar ---------------------------------------------------------------------------------------

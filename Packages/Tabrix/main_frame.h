@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Packages/Drgobj/drgobj.h"
+#include "Packages/Help/help.h"
 #include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/main_toolbar.h"
@@ -75,6 +76,7 @@ private:
     GMainToolBar m_toolBar;
     CStatusBar m_statusBar;
     GDrgobj_Manager m_dragManager;
+    GHelp_Context m_help;
     CMenu m_noDocumentMenu, m_readOnlyMenu, m_tableMenu;
 };
 

@@ -5,9 +5,6 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Tabrix/log_viewer.h"
 #include "Packages/Tabrix/main_frame.h"
-#include "Platform/Base/file.h"
-#include "Platform/Base/path.h"
-#include "Platform/Base/process.h"
 #include "Resources/resource.h"
 
 #include <algorithm>
@@ -92,8 +89,7 @@ ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
     Shell::Answer answer = Shell::Answer::Cancel;
     GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer,
                                 offerLog ? IDS_ASK_SHOW_LOG_OF_COMMAND : IDS_ASK_SHOW_LOG));
-    if (answer == Shell::Answer::Ok) GLOG_TRY(ShowLog());
-    return ERROR_NONE;
+    return answer == Shell::Answer::Ok ? ShowErrorCode(ShowLog()) : ERROR_NONE;
 }
 
 ErrorCode ReportError(ErrorCode code)
@@ -133,8 +129,7 @@ ErrorCode ShowLog()
     GLOG_TRY(GLog_GetLogFileName(path));
     GLogViewerDialog viewer;
     viewer.SetFile(path);
-    viewer.DoModal();
-    GLOG_TRY(viewer.GetResult());
+    if (const ErrorCode code = viewer.DoModal(); code && code != ERROR_CANCELLED) return GLOG_FAIL(code);
     return GLog_ClearErrors();
 }
 
@@ -156,71 +151,6 @@ CString LoadResourceText(uint32_t id)
 {
     CString text;
     return GLangm_LoadString(id, text) ? CString() : text;
-}
-
-static std::string HelpFolder()
-{
-    GLang_ID language = GLANG_ENGLISH;
-    GLangm_GetCurrentLanguage(language);
-    // Languages without help of their own have the English one.
-    for (const GLang_ID id : {language, GLANG_ENGLISH}) {
-        CString code;
-        if (GLang_GetCode(id, code)) continue;
-        const std::string folder = Path::Join(Path::ProgramFolder(), "Help/" + code.Bytes());
-        if (FileExists(Path::Join(folder, "index.html"))) return folder;
-    }
-    return {};
-}
-
-bool WindowShell::HasHelp()
-{
-    return !HelpFolder().empty();
-}
-
-void WindowShell::OpenHelp(uint32_t context)
-{
-    const std::string folder = HelpFolder();
-    if (folder.empty()) return;
-    std::string page = Path::Join(folder, std::to_string(context) + ".html");
-    if (!FileExists(page)) page = Path::Join(folder, "index.html");
-    if (StartProcess(std::vector<std::string>{"xdg-open", page})) GLOG_FAIL(5000);
-}
-
-void WindowShell::ShowMessage(const CString& text, Kind kind)
-{
-    const UINT icon = kind == Kind::Information ? MB_ICONINFORMATION
-                      : kind == Kind::Warning   ? MB_ICONEXCLAMATION
-                                                : MB_ICONHAND;
-    MessageBox(nullptr, text, {}, icon);
-}
-
-Shell::Answer WindowShell::Ask(const CString& question, Buttons buttons)
-{
-    // "To all" has no box of its own: each question is asked.
-    const UINT kind = buttons == Buttons::Ok            ? MB_OK
-                      : buttons == Buttons::OkCancel    ? MB_OKCANCEL
-                      : buttons == Buttons::YesNoCancel ? MB_YESNOCANCEL
-                      : buttons == Buttons::RetryCancel ? MB_RETRYCANCEL
-                                                        : MB_YESNO;
-    switch (MessageBox(nullptr, question, {}, kind | MB_ICONQUESTION)) {
-    case IDOK:
-        return Answer::Ok;
-    case IDYES:
-        return Answer::Yes;
-    case IDNO:
-        return Answer::No;
-    case IDRETRY:
-        return Answer::Retry;
-    default:
-        return Answer::Cancel;
-    }
-}
-
-bool WindowShell::ReportProgress(const CString& job, int percent)
-{
-    if (GMainFrame* const frame = GMainFrame::Get()) frame->SetMessageText(job + CString::Formatted(" %d%%", percent));
-    PumpMessages();
-    return true;
 }
 
 // ---- letters and names ---------------------------------------------------------------------------------------------

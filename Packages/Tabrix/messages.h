@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Packages/Lang/lang.h"
-#include "Platform/Base/shell.h"
 #include "Platform/Window/window.h"
 
 // How the program speaks to the user: failures of commands, start-up and windows, in the words of the current language.
@@ -25,17 +24,6 @@ ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code);
 ErrorCode ShowMessageById(uint32_t id, ErrorCode code);
 // Empty when the current language lacks it.
 CString LoadResourceText(uint32_t id);
-
-// Boxes on the screen for what the packages below have to say.
-class WindowShell : public Shell
-{
-public:
-    void ShowMessage(const CString& text, Kind kind) override;
-    Answer Ask(const CString& question, Buttons buttons) override;
-    bool ReportProgress(const CString& job, int percent) override;
-    void OpenHelp(uint32_t context) override;
-    static bool HasHelp();
-};
 
 // Letters of definition files and lists; 5000 for any other. Only the first one counts, in either case.
 ErrorCode ParseNewCodesOption(const CString& text, int32_t& value);      // Add, Ignore, Fail, List: 0 to 3

@@ -610,6 +610,12 @@ CMDIFrameWnd* CMDIChildWnd::GetMDIFrame() const
     return dynamic_cast<CMDIFrameWnd*>(GetTopLevelParent());
 }
 
+void CMDIChildWnd::ActivateFrame()
+{
+    if (IsIconic()) ShowWindow(SW_RESTORE);
+    if (CMDIFrameWnd* const frame = GetMDIFrame()) frame->MDIActivate(*this);
+}
+
 bool CMDIChildWnd::CreateIn(CMDIFrameWnd& parent, const CCreateContext& context)
 {
     CREATESTRUCT create;

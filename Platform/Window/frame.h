@@ -80,7 +80,7 @@ public:
     virtual void SetActiveView(CView* view);
     virtual CDocument* GetActiveDocument() const;
     virtual CFrameWnd* GetActiveFrame() { return this; }
-    void ActivateFrame();
+    virtual void ActivateFrame(); // to the front, as large as it was
 
     void SetMenu(const CMenu& menu); // the frame's own, shown while the active document has none
     const CMenu& GetMenu() const;    // the one shown now
@@ -148,6 +148,7 @@ class CMDIChildWnd : public CFrameWnd
 {
 public:
     CMDIFrameWnd* GetMDIFrame() const;
+    void ActivateFrame() override;
     void MDIRestore();
     void MDIMaximize();
     CDocument* GetActiveDocument() const override;

@@ -1,0 +1,127 @@
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/messages.h"
+#include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+#include "Platform/Base/process.h"
+#include "Tests/User/program.h"
+
+namespace {
+
+size_t Windows()
+{
+    return GMainFrame::Get()->MDIGetChildren().size();
+}
+
+CString ActiveTitle()
+{
+    const GTabrixDoc* const document = GMainFrame::Get()->GetActiveDocument();
+    return document ? document->GetTitle() : CString();
+}
+
+// A second start, in a folder where its files stand.
+void StartAgain(const std::string& folder, std::vector<std::string> arguments)
+{
+    arguments.insert(arguments.begin(), Path::Join(Path::ProgramFolder(), "Tabvue"));
+    EXPECT_EQ(StartProcess(arguments, folder), 0);
+}
+
+} // namespace
+
+using TheProgram = Journey;
+
+TEST_F(TheProgram, OpensWhatASecondStartNames)
+{
+    StartAgain(Path(""), {"population.qvt", "unemployment.qvt"});
+    EXPECT_TRUE(Drive::WaitFor([] { return Windows() == 2; }));
+    EXPECT_EQ(ActiveTitle(), "Unemployment by industry, 2000 to 2010");
+
+    StartAgain(Path(""), {"./population.qvt"}); // open already: its window comes to the front
+    EXPECT_TRUE(Drive::WaitFor([] { return ActiveTitle() == "Population of the United States, 1850 to 2000"; }));
+    EXPECT_EQ(Windows(), 2u);
+}
+
+TEST_F(TheProgram, SaysOnceThatAFileIsDamagedAndGoesOn)
+{
+    const std::string damaged = Path("damaged.qvt");
+    std::filesystem::copy_file(Path("population.qvt"), damaged);
+    std::filesystem::resize_file(damaged, 3000);
+    std::ofstream(Path("empty.qvt"));
+    std::ofstream(Path("letter.txt")) << "Dear Ann,";
+    for (const char* const name : {"damaged.qvt", "empty.qvt", "letter.txt"}) {
+        Drive::AnswerNext(IDOK);
+        OpenCommandLineFiles({Path(name)});
+        Drive::Settle();
+        Drive::ExpectAllAnswered();
+        EXPECT_EQ(Windows(), 0u) << name;
+    }
+    Open("population.qvt");
+    EXPECT_EQ(Windows(), 1u);
+}
+
+TEST_F(TheProgram, KeepsATableThatADiskHasNoRoomFor)
+{
+    GTableView& grid = Open("population.qvt");
+    Drive::Press(grid, "Down Down");
+    Drive::Type(grid, "4711");
+    Drive::Press(grid, "Return");
+
+    const auto close = [](UINT closeAnyway) {
+        Drive::AnswerNext(IDOK); // the disk is full
+        Drive::AnswerNext(closeAnyway);
+        FileFault::Arm(1, FileFault::Effect::Fail);
+        Main().MDIGetActive()->SendMessage(WM_CLOSE);
+        FileFault::Disarm();
+        Drive::Settle();
+        Drive::ExpectAllAnswered();
+    };
+    close(IDNO);
+    ASSERT_EQ(Windows(), 1u);
+    close(IDYES);
+    EXPECT_EQ(Windows(), 0u);
+}
+
+TEST_F(TheProgram, SpeaksAnotherLanguage)
+{
+    Open("population.qvt");
+    Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
+    EXPECT_EQ(ActiveTitle(), CString::FromUtf8("Population des États-Unis, de 1850 à 2000"));
+    EXPECT_EQ(Main().GetMenu().GetItem(0).text, "&Fichier");
+    Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
+    EXPECT_EQ(Main().GetMenu().GetItem(0).text, "&File");
+}
+
+TEST_F(TheProgram, ShowsTheLogOfAFailureWithoutAMessage)
+{
+    Drive::AnswerNext(IDOK); // show the log
+    Drive::AnswerNext([](CDialog& viewer) {
+        const CString text = viewer.GetDlgItem(IDC_TEXT)->GetWindowText();
+        EXPECT_GE(text.Find("===Start of Log==="), 0);
+        EXPECT_GE(text.Find("4712"), 0);
+        Drive::ClickItem(viewer, IDOK);
+    });
+    GLOG_FAIL(4712);
+    ShowErrorCode(4712);
+
+    Drive::AnswerNext(IDOK); // a code with a message needs no log
+    EXPECT_EQ(ShowErrorCode(5024), ERROR_CANCELLED);
+    EXPECT_EQ(Drive::LastMessage(), "The disk is full. Make room on it, then try again.");
+}
+
+TEST_F(TheProgram, ReadsItsCommandLine)
+{
+    CommandLineRecord record;
+    const std::vector<std::string> fields{"/L:FRA", "/P:Survey", "/home/ann/My table.qvt", "", "b.qvt"};
+    EXPECT_EQ(ReadCommandLine(fields, record), 0u);
+    EXPECT_EQ(record.language, GLANG_FRENCH);
+    EXPECT_EQ(record.section, "Survey");
+    EXPECT_EQ(record.files, (std::vector<std::string>{"/home/ann/My table.qvt", "b.qvt"}));
+
+    EXPECT_EQ(ReadCommandLine(std::vector<std::string>(17, "a.qvt"), record), 9345u);
+    EXPECT_EQ(ReadCommandLine(std::vector<std::string>{"/L:fr"}, record), 5000u);
+    for (const auto& [option, message] : {std::pair{"/l:fra", "Invalid Command Line Option: /l:fra"},
+                                          std::pair{"/L:xyz", "Unavailable Language: /L:xyz"}}) {
+        Drive::AnswerNext(IDOK);
+        EXPECT_EQ(ReadCommandLine(std::vector<std::string>{option}, record), ERROR_CANCELLED);
+        EXPECT_EQ(Drive::LastMessage(), message);
+    }
+}
