@@ -108,6 +108,14 @@ public:
     }
     ~Window() { Must(GFocal_Close(m_table)); }
 
+    // The labels of all regions: what their width needs when a table is first shown.
+    void ReadLabels()
+    {
+        std::vector<GZview_PositionIndex> all;
+        for (int32_t i = 0; i < m_view.GetLayout().Dimension(1).GetPositionCount(); ++i)
+            all.emplace_back(i);
+        Must(m_view.ReadHeaders(1, all, m_headers));
+    }
     void ShowFrom(int32_t row)
     {
         m_view.GetLayout().nFirstRow = row;
@@ -146,7 +154,11 @@ void Measure(benchmark::State& state, double limit, Step&& step)
 void OpenAndShow(benchmark::State& state, const Counts& counts)
 {
     MakeTable(counts);
-    Measure(state, Opening, [&] { Window(counts).ShowFrom(0); });
+    Measure(state, Opening, [&] {
+        Window window(counts);
+        window.ReadLabels();
+        window.ShowFrom(0);
+    });
 }
 BENCHMARK_CAPTURE(OpenAndShow, even, Even)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(OpenAndShow, long, Long)->Unit(benchmark::kMillisecond);
