@@ -1,5 +1,6 @@
 #include "Packages/Date/date.h"
 #include "Packages/Jdate/jdate.h"
+#include "Platform/Base/path.h"
 #include "Tests/Packages/Langm/languages.h"
 
 #include <chrono>
@@ -89,10 +90,12 @@ TEST_F(Languages, PeriodLabels)
     }
 }
 
-// Whatever label the program writes for a calendar year, it reads back as the first day of the period.
+// Whatever label the program writes for a calendar year, it reads back as the first day of the period, in every
+// language that a table can have.
 TEST_F(Languages, PeriodLabelsAreReadBack)
 {
-    for (const GLang_ID language : {GLANG_ENGLISH, GLANG_FRENCH}) {
+    ASSERT_EQ(GLangm_LoadStringFile(Path::Join(Path::ProgramFolder(), "tres.ini")), 0u);
+    for (GLang_ID language = 1; language <= GLANG_COUNT; ++language) {
         for (const GJdate_Periodicity periodicity : {1, 2, 4, 12, 365}) {
             for (int32_t day = Day(2000, 1, 1); day < Day(2001, 1, 1); ++day) {
                 int32_t start = 0, read = 0;
