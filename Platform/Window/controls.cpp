@@ -1,6 +1,18 @@
 #include "Platform/Base/module.h"
 #include "Platform/Window/window_p.h"
 
+// Connections look the object up when they fire: it changes when a control is subclassed.
+static void Notify(QWidget* widget, int code)
+{
+    if (CWnd* const control = FindWindow(widget)) NotifyParent(*control, code);
+}
+
+static void Notify(QWidget* widget, CNotification notification)
+{
+    notification.from = FindWindow(widget);
+    if (notification.from) NotifyParent(notification);
+}
+
 // ---- widgets that the toolkit's own need a little help with --------------------------------------------------------
 
 namespace {
@@ -129,13 +141,12 @@ protected:
 class CCombo : public QComboBox
 {
 public:
-    CCombo(CWnd& control, QWidget* parent) : QComboBox(parent), m_control(control.Guard()) {}
-    CWndPtr m_control;
+    using QComboBox::QComboBox;
 
 protected:
     void showPopup() override
     {
-        if (m_control) NotifyParent(*m_control, CBN_DROPDOWN);
+        Notify(this, CBN_DROPDOWN);
         QComboBox::showPopup();
         m_open = true;
     }
@@ -145,11 +156,7 @@ protected:
         if (!std::exchange(m_open, false)) return;
         // The toolkit closes the list first and chooses then.
         QMetaObject::invokeMethod(
-            this,
-            [this] {
-                if (m_control) NotifyParent(*m_control, CBN_CLOSEUP);
-            },
-            Qt::QueuedConnection);
+            this, [this] { Notify(this, CBN_CLOSEUP); }, Qt::QueuedConnection);
     }
     bool m_open = false;
 };
@@ -342,18 +349,6 @@ void CComboBox::DrawItem(DRAWITEMSTRUCT& item)
 
 // ---- making them ---------------------------------------------------------------------------------------------------
 
-// Connections look the object up when they fire: it changes when a control is subclassed.
-static void Notify(QWidget* widget, int code)
-{
-    if (CWnd* const control = FindWindow(widget)) NotifyParent(*control, code);
-}
-
-static void Notify(QWidget* widget, CNotification notification)
-{
-    notification.from = FindWindow(widget);
-    if (notification.from) NotifyParent(notification);
-}
-
 static QWidget* MakeButton(const CControlPlace& place, QWidget* parent)
 {
     const uint32_t type = place.style & BS_TYPE;
@@ -439,10 +434,10 @@ static QWidget* MakeList(const CControlPlace& place, QWidget* parent)
     return list;
 }
 
-static QWidget* MakeCombo(CWnd& control, const CControlPlace& place, QWidget* parent)
+static QWidget* MakeCombo(const CControlPlace& place, QWidget* parent)
 {
     const bool drawn = place.style & CBS_OWNERDRAWFIXED;
-    QComboBox* const combo = drawn ? new COwnerDraw::Combo(control, parent) : new CCombo(control, parent);
+    QComboBox* const combo = drawn ? new COwnerDraw::Combo(parent) : new CCombo(parent);
     if ((place.style & 3) != CBS_DROPDOWNLIST) {
         combo->setEditable(true);
         combo->setInsertPolicy(QComboBox::NoInsert);
@@ -556,7 +551,7 @@ bool MakeControl(CWnd& control, const CControlPlace& place, CWnd& parent)
     else if (kind == "LISTBOX")
         widget = MakeList(place, around);
     else if (kind == "COMBOBOX")
-        widget = MakeCombo(control, place, around);
+        widget = MakeCombo(place, around);
     else if (kind == "SYSLISTVIEW32")
         widget = MakeListView(place, around);
     else if (kind == "MSCTLS_UPDOWN32")
@@ -569,7 +564,7 @@ bool MakeControl(CWnd& control, const CControlPlace& place, CWnd& parent)
         widget = MakeTabs(place, around);
     else if (kind == "SCROLLBAR") {
         auto* const bar = new QScrollBar(place.style & SBS_VERT ? Qt::Vertical : Qt::Horizontal, around);
-        ConnectScrollBar(*bar, parent, place.style & SBS_VERT, static_cast<CScrollBar*>(&control));
+        ConnectScrollBar(*bar, parent, place.style & SBS_VERT);
         widget = bar;
     } else {
         return control.Create(kind, place.text, place.style, place.rect, &parent, place.id);

@@ -37,7 +37,9 @@ void ModalShown(CDialog& dialog)
     if (const CWnd* const text = dialog.GetDlgItem(0xFFFF)) lastMessage = text->GetWindowText();
     const CWndPtr alive = dialog.Guard();
     const auto isOpen = [&] { return alive && alive->IsWindow() && alive->IsWindowVisible(); };
-    Settle(); // it becomes the active window only now
+    // It becomes the active window only now, on a real screen after a while.
+    WaitFor([&] { return !isOpen() || dialog.GetImpl()->widget->isActiveWindow(); }, 2000);
+    Settle();
     if (!answers.empty()) {
         const auto answer = std::move(answers.front());
         answers.pop_front();
@@ -293,6 +295,11 @@ void ExpectAllAnswered()
     if (!choices.empty()) fail(std::to_string(choices.size()) + " popup menus were expected and never came");
     answers.clear();
     choices.clear();
+}
+
+void Release()
+{
+    TestHooks() = {};
 }
 
 // ---- time and pictures

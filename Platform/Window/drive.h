@@ -47,6 +47,8 @@ void ChooseNext(UINT command);
 CString LastMessage();
 // Fails the test when an answer was never asked for.
 void ExpectAllAnswered();
+// From now on a person answers.
+void Release();
 
 // Runs everything that is waiting: posted messages, painting, the idle update.
 void Settle();

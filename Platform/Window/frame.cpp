@@ -257,7 +257,14 @@ const CMessageMap& CFrameWnd::Messages() const
 
 LRESULT CFrameWnd::DefWindowProc(UINT message, WPARAM w, LPARAM l)
 {
-    if (message == WM_SETFOCUS && m_frame->view) m_frame->view->SetFocus();
+    if (message == WM_SETFOCUS) // later: the toolkit is still moving the focus
+        QMetaObject::invokeMethod(
+            qApp,
+            [frame = Guard()] {
+                if (!frame || GetFocus() != frame.Get()) return;
+                if (CView* const view = static_cast<CFrameWnd&>(*frame).GetActiveView()) view->SetFocus();
+            },
+            Qt::QueuedConnection);
     return CWnd::DefWindowProc(message, w, l);
 }
 
@@ -628,8 +635,9 @@ bool CMDIChildWnd::CreateIn(CMDIFrameWnd& parent, const CCreateContext& context)
     GetImpl()->Attach(window, client);
     window->setWindowTitle(ToQt(create.title));
     parent.m_frame->area->addSubWindow(window);
-    const QSize area = parent.m_frame->area->viewport()->size();
-    window->resize(std::max(300, area.width() * 2 / 3), std::max(200, area.height() * 2 / 3));
+    const QSize area = parent.m_frame->area->maximumViewportSize();
+    const int step = static_cast<int>((parent.MDIGetChildren().size() - 1) % 8) * 28; // each a little further down
+    window->setGeometry(step, step, std::max(300, area.width() * 3 / 4), std::max(200, area.height() * 3 / 4));
     if (SendMessage(WM_CREATE, 0, PointerParam(&create)) == -1 || !IsWindow() || !OnCreateClient(context)) {
         DestroyWindow();
         return false;

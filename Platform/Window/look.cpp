@@ -66,6 +66,8 @@ public:
         const auto* const bar = qstyleoption_cast<const QStyleOptionTitleBar*>(option);
         if (control == CC_TitleBar && bar)
             DrawTitleBar(*bar, *painter, widget);
+        else if (control == CC_MdiControls)
+            DrawMenuSigns(*option, *painter, widget);
         else
             QProxyStyle::drawComplexControl(control, option, painter, widget);
     }
@@ -111,6 +113,21 @@ private:
             DrawSign(part, button, ink, painter);
         }
         painter.restore();
+    }
+
+    // The same at the end of the menu, for a maximised child frame.
+    void DrawMenuSigns(const QStyleOptionComplex& option, QPainter& painter, const QWidget* widget) const
+    {
+        static constexpr std::pair<SubControl, SubControl> Signs[] = {{SC_MdiMinButton, SC_TitleBarMinButton},
+                                                                      {SC_MdiNormalButton, SC_TitleBarNormalButton},
+                                                                      {SC_MdiCloseButton, SC_TitleBarCloseButton}};
+        const QColor window = option.palette.color(QPalette::Window), text = option.palette.color(QPalette::WindowText);
+        for (const auto& [part, sign] : Signs) {
+            if (!(option.subControls & part)) continue;
+            const QRect button = proxy()->subControlRect(CC_MdiControls, &option, part, widget);
+            if (option.activeSubControls & part) painter.fillRect(button, Mixed(window, text, 0.2));
+            DrawSign(sign, button, text, painter);
+        }
     }
 
     static void DrawSign(SubControl part, const QRect& button, const QColor& ink, QPainter& painter)

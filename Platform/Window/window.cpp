@@ -466,6 +466,7 @@ bool CWnd::SubclassDlgItem(UINT id, CWnd& dialog)
     m_impl->isPane = from.isPane;
     from.Detach();
     m_impl->Attach(widget, client);
+    if (m_impl->isPane) static_cast<CPane*>(widget)->SetWindow(*this);
     WatchNative(*this);
     return true;
 }
@@ -829,11 +830,12 @@ void CWnd::Impl::PlaceScrollBars()
 }
 
 // The toolkit moves a slider by itself; here the window decides. Line and page steps leave it where it is.
-static void Connect(QScrollBar& bar, CWnd& window, UINT message, CScrollBar* control)
+void ConnectScrollBar(QScrollBar& bar, CWnd& window, bool vertical)
 {
-    const auto send = [guard = window.Guard(), message, control](int code, int position) {
-        Enter(guard.Get(), message, MAKEWPARAM(static_cast<UINT>(code), static_cast<UINT>(position)),
-              PointerParam(control));
+    const auto send = [&bar, guard = window.Guard(), vertical](int code, int position) {
+        Enter(guard.Get(), vertical ? WM_VSCROLL : WM_HSCROLL,
+              MAKEWPARAM(static_cast<UINT>(code), static_cast<UINT>(position)),
+              PointerParam(dynamic_cast<CScrollBar*>(FindWindow(&bar))));
     };
     QObject::connect(&bar, &QScrollBar::actionTriggered, [&bar, send](int action) {
         static constexpr int Codes[] = {-1,        SB_LINEDOWN, SB_LINEUP, SB_PAGEDOWN,
@@ -853,11 +855,6 @@ static void Connect(QScrollBar& bar, CWnd& window, UINT message, CScrollBar* con
     });
 }
 
-void ConnectScrollBar(QScrollBar& bar, CWnd& window, bool vertical, CScrollBar* control)
-{
-    Connect(bar, window, vertical ? WM_VSCROLL : WM_HSCROLL, control);
-}
-
 void CWnd::SetScrollRange(ScrollBarKind kind, int minimum, int maximum)
 {
     if (!m_impl->isPane || !m_impl->widget) return;
@@ -868,7 +865,7 @@ void CWnd::SetScrollRange(ScrollBarKind kind, int minimum, int maximum)
         bar->setFocusPolicy(Qt::NoFocus);
         bar->setCursor(Qt::ArrowCursor);
         bar->hide();
-        ConnectScrollBar(*bar, *this, kind == SB_VERT, nullptr);
+        ConnectScrollBar(*bar, *this, kind == SB_VERT);
     }
     if (bar->minimum() != minimum || bar->maximum() != maximum) {
         const QSignalBlocker quiet(bar);

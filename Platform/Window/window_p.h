@@ -265,6 +265,7 @@ class CPane : public QWidget
 {
 public:
     explicit CPane(CWnd& window, QWidget* parent, Qt::WindowFlags flags = {});
+    void SetWindow(const CWnd& window) { m_window = window.Guard(); }
 
 protected:
     bool event(QEvent* event) override;
@@ -309,7 +310,7 @@ LRESULT NotifyParent(CNotification& notification);
 // Lets a native control's own class see its events before the toolkit does.
 void WatchNative(CWnd& control);
 
-void ConnectScrollBar(QScrollBar& bar, CWnd& window, bool vertical, CScrollBar* control);
+void ConnectScrollBar(QScrollBar& bar, CWnd& window, bool vertical);
 
 // ---- commands and menus --------------------------------------------------------------------------------------------
 

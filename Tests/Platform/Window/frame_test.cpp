@@ -112,6 +112,22 @@ TEST_F(FrameTest, TilesFillTheAreaWithoutOverlap)
     }
 }
 
+TEST_F(FrameTest, AMaximisedWindowKeepsItsPlaceInFront)
+{
+    New();
+    View& view = New();
+    CMDIFrameWnd& frame = app.Main();
+    frame.MDIGetActive()->MDIMaximize();
+    Drive::Settle();
+    EXPECT_TRUE(frame.MDIGetActive()->IsZoomed());
+    EXPECT_EQ(view.GetClientRect().Height(), frame.GetMDIClient().GetClientRect().Height());
+    Drive::Press(view, "Ctrl+F6");
+    EXPECT_TRUE(frame.MDIGetActive()->IsZoomed()) << "the next one takes its place";
+    New();
+    Drive::Choose(frame, 210);
+    EXPECT_FALSE(frame.MDIGetActive()->IsZoomed());
+}
+
 TEST_F(FrameTest, TheToolbarHoldsAComboBoxThatSpeaksToIt)
 {
     Drive::ChooseItem(app.Main().tools, 300, "2002");
@@ -143,4 +159,13 @@ TEST_F(FrameTest, Pictures)
         Drive::Choose(app.Main(), 210);
         Drive::Picture(app.Main(), std::string(folder) + "/" + size.name + ".png");
     }
+}
+
+// The sample as a program to try: TABVUE_SAMPLE names its language, TABVUE_TEST_SCREEN brings it to the screen.
+TEST(Sample, RunsUntilItsUserClosesIt)
+{
+    const char* const language = std::getenv("TABVUE_SAMPLE");
+    if (!language) GTEST_SKIP();
+    Drive::Release();
+    EXPECT_EQ(App(language).Run(), 0);
 }
