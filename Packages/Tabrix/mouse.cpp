@@ -284,7 +284,6 @@ ErrorCode GTableView::BeginItemDrag(bool shift)
 
 ErrorCode GTableView::TrackItemDrag(CPoint point)
 {
-    StopAutoScroll();
     if (!m_pDragState) return 0;
     ItemDrag& drag = *m_pDragState;
     const GZview_Layout& layout = Layout();
@@ -302,17 +301,13 @@ ErrorCode GTableView::TrackItemDrag(CPoint point)
         const int32_t first = isRow ? layout.nFirstRow : layout.nFirstColumn;
         const int32_t current = std::clamp((first + line) / drag.step, drag.lower, drag.upper);
         if (current == drag.current) return 0;
-        drag.backwards = current < drag.current;
         drag.current = current;
         m_nDragFrom = current - drag.lower;
         InvalidateRect(strip, false);
         UpdateWindow();
         return 0;
     }
-    if (isAcross) { // past an end of the window
-        drag.backwards = isRow ? point.y <= geometry.headerHeight : point.x <= geometry.headerWidth;
-        StartAutoScroll();
-    }
+    if (isAcross) StartAutoScroll(); // past an end of the window
     TrackItemsAsDimension(point);
     return 0;
 }

@@ -167,20 +167,21 @@ ErrorCode GTableView::ClearAllSelections()
 
 void GTableView::StopAutoScroll()
 {
-    KillTimer(AutoScrollTimer);
+    if (std::exchange(m_bAutoScrolls, false)) KillTimer(AutoScrollTimer);
 }
 
 void GTableView::StartAutoScroll()
 {
     constexpr UINT Milliseconds = 50;
-    if (!m_pDragState || m_pDragState->inStrip) SetTimer(AutoScrollTimer, Milliseconds);
+    if (m_bAutoScrolls || !m_pDragState || !m_pDragState->inStrip) return;
+    SetTimer(AutoScrollTimer, Milliseconds);
+    m_bAutoScrolls = true;
 }
 
 // One step towards the end of the dragged dimension's block, the larger the farther the pointer is from the grid.
 void GTableView::AutoScroll()
 {
-    StopAutoScroll();
-    if (!m_pDragState) return;
+    if (!m_pDragState) return StopAutoScroll();
     ItemDrag& drag = *m_pDragState;
     GZview_Layout& layout = Layout();
     const GGridGeometry geometry = GetGeometry();
@@ -190,28 +191,25 @@ void GTableView::AutoScroll()
     // Along the labels, and across them.
     const int32_t along = isRow ? pointer.y : pointer.x, across = isRow ? pointer.x : pointer.y;
     const int32_t from = isRow ? 0 : geometry.rowHeight, to = isRow ? geometry.headerWidth : geometry.headerHeight;
-    if (across < from || across >= to) return;
     const int32_t begin = isRow ? geometry.headerHeight : geometry.headerWidth;
     const int32_t end = isRow ? geometry.client.bottom : geometry.client.right;
-    const int32_t size = drag.step * (isRow ? geometry.rowHeight : geometry.columnWidth);
-    int32_t& first = isRow ? layout.nFirstRow : layout.nFirstColumn;
-    const int32_t page = isRow ? layout.nPageRows : layout.nPageColumns;
-    const int32_t count = isRow ? layout.nGridRows : layout.nGridColumns;
+    const bool isBefore = along < begin;
+    if (across < from || across >= to || (!isBefore && along < end)) return StopAutoScroll();
 
-    int32_t distance = 0;
-    if (drag.backwards)
-        distance = std::max(-std::max((begin - along) / size + 1, 1), drag.lower - drag.current);
-    else {
-        distance = std::min(std::max((along - end) / size + 1, 1), drag.upper - drag.current);
-        if (distance == 0 && first + page < (drag.upper + 1) * drag.step) distance = 1; // the rest of the block
-    }
-    if (distance == 0) return;
-    drag.current = std::clamp(drag.current + distance, drag.lower, drag.upper);
-    first = std::clamp(first + distance * drag.step, 0, count - 1);
+    const int64_t size = int64_t{drag.step} * (isRow ? geometry.rowHeight : geometry.columnWidth);
+    const int32_t steps = static_cast<int32_t>((isBefore ? begin - along : along - end) / size) + 1;
+    const int32_t page = std::max(1, isRow ? layout.nPageRows : layout.nPageColumns);
+    int32_t& first = isRow ? layout.nFirstRow : layout.nFirstColumn;
+    const int32_t before = first;
+    if (isBefore)
+        first = std::max(first - steps * drag.step, std::min(first, drag.lower * drag.step));
+    else
+        first = std::min(first + steps * drag.step, std::max(first, (drag.upper + 1) * drag.step - page));
+    drag.current = std::clamp((isBefore ? first : first + page - 1) / drag.step, drag.lower, drag.upper);
     m_nDragFrom = drag.current - drag.lower;
     Invalidate(false);
     UpdateWindow();
-    StartAutoScroll();
+    if (first == before) StopAutoScroll();
 }
 
 // ---- widths of the labels beside the rows --------------------------------------------------------------------------

@@ -193,8 +193,7 @@ private:
         int32_t current = 0;
         int32_t lower = 0; // the block of the current dimension that holds the anchor
         int32_t upper = 0;
-        bool backwards = false; // the pointer lies before the visible grid
-        bool inStrip = true;    // the pointer is on the labels, or on their way past the window
+        bool inStrip = true; // the pointer is on the labels, or on their way past the window
     };
 
     GTableCellEdit m_CellEdit;
@@ -204,6 +203,7 @@ private:
     GGridHit::Area m_nPressArea = GGridHit::Nothing;
     GDrgobj_Cursor m_nDragCursor = GDrgobj_Cursor::Prohibit;
     std::unique_ptr<ItemDrag> m_pDragState;
+    bool m_bAutoScrolls = false;
     int32_t m_nDragFrom = 0, m_nDragTo = 0; // positions that the drag covers
     GGridHit m_drop;                        // where a drop is being shown
     int32_t m_nTrackSlot = 0;               // whose width is changed

@@ -1,5 +1,7 @@
 #include "Tests/User/program.h"
 
+#include <numeric>
+
 namespace {
 
 constexpr int32_t SEX = 0, AGE = 1, YEAR = 2; // of population.qvt
@@ -163,6 +165,38 @@ TEST_F(Grid, DimensionsAreDraggedToRowsColumnsAndLayers)
     Drive::Drag(View(), Name(Place::Row), {300, 5});
     EXPECT_EQ(arrangement(), (Arrangement{{AGE}, {YEAR}, {SEX}}));
     EXPECT_EQ(CurrentValue(), value) << "the same cell is current all the time";
+}
+
+// The grid scrolls while the pointer waits below it, no farther than the labels go.
+TEST_F(Grid, LabelsAreSelectedBeyondTheWindow)
+{
+    View().GetParentFrame()->MoveWindow({0, 0, 900, 350});
+    Drive::Settle();
+    const int32_t page = Layout().nPageRows;
+    ASSERT_LT(page, 20);
+    const CPoint from = Label(Place::Row, 4);
+    const CPoint below{from.x, View().GetClientRect().bottom + 10};
+    Drive::Move(View(), from);
+    View().SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(from.x, from.y));
+    Drive::Move(View(), below, MK_LBUTTON);
+    EXPECT_TRUE(Drive::WaitFor([&] { return Layout().nFirstRow + page >= 23; }));
+    View().SendMessage(WM_LBUTTONUP, 0, MAKELPARAM(below.x, below.y));
+    Items all(19);
+    std::iota(all.begin(), all.end(), 4);
+    EXPECT_EQ(Selected(AGE), all);
+}
+
+TEST_F(Grid, ADimensionIsChosenFromTheList)
+{
+    EXPECT_EQ(View().GetModel()->GetCurrentDimension(), AGE);
+    Drive::AnswerNext([](CDialog& dialog) {
+        if (const char* const folder = std::getenv("TABVUE_PICTURES"))
+            Drive::Picture(dialog, std::string(folder) + "/dimensions.png");
+        dialog.Item<CListBox>(IDC_DIMENSION_LIST).SetCurSel(YEAR);
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_DIMENSION_LIST);
+    EXPECT_EQ(View().GetModel()->GetCurrentDimension(), YEAR);
 }
 
 TEST_F(Grid, WidthsFollowTheMouse)
