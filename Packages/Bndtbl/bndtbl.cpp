@@ -126,13 +126,15 @@ ErrorCode GBndtbl_BandTable::MakeEqualBands(bool fractions, uint32_t recordCount
         start = std::floor(low / width) * width;
         count = static_cast<uint32_t>((high - low) / width) + 1;
     }
-    for (uint32_t i = 0; i < count; ++i) {
-        GLabelledBand band;
-        GLOG_TRY(band.SetLow(GBandEnd::Closed, start + i * width));
-        if (i + 1 < count) GLOG_TRY(band.SetHigh(GBandEnd::Open, start + (i + 1) * width));
-        band.SetLabel(std::to_string(i));
-        uint32_t id = 0;
-        GLOG_TRY(Add(band, id));
-    }
-    return ERROR_NONE;
+    return GLog_Guard([&]() -> ErrorCode {
+        for (uint32_t i = 0; i < count; ++i) {
+            GLabelledBand band;
+            GLOG_TRY(band.SetLow(GBandEnd::Closed, start + i * width));
+            if (i + 1 < count) GLOG_TRY(band.SetHigh(GBandEnd::Open, start + (i + 1) * width));
+            band.SetLabel(std::to_string(i));
+            uint32_t id = 0;
+            GLOG_TRY(Add(band, id));
+        }
+        return ERROR_NONE;
+    });
 }

@@ -20,7 +20,7 @@ ErrorCode SelectAllCodes(GFocal_Handle table, GBitvec_BitVector& codes)
 }
 
 // One band for all numbers that the extract has. Where each one is missing, that band has no valid ends: 6810.
-ErrorCode SelectAllNumbers(GFocal_Handle table, GBandTable<GBand<double>>& bands)
+ErrorCode SelectAllNumbers(GFocal_Handle table, GRecnst_Bands& bands)
 {
     bool empty = false;
     GLOG_TRY(GFocal_RewindNumericExtract(table, empty));
@@ -254,7 +254,7 @@ ErrorCode GQuery_Constraint::ForEachSelectedCode(GQuery_CodeVisitor visit) const
 
 // ---- Bands ----
 
-ErrorCode GQuery_Constraint::GetBands(GBandTable<GBand<double>>*& bands) const
+ErrorCode GQuery_Constraint::GetBands(GRecnst_Bands*& bands) const
 {
     GLOG_TRY(Check());
     if (m_constraint->condition->GetKind() != GRecnst_Kind::Numeric) return GLOG_FAIL(7230);
@@ -264,7 +264,7 @@ ErrorCode GQuery_Constraint::GetBands(GBandTable<GBand<double>>*& bands) const
 
 ErrorCode GQuery_Constraint::AddBand(const GBand<double>& band, uint32_t& id)
 {
-    GBandTable<GBand<double>>* bands = nullptr;
+    GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     GLOG_TRY(bands->Add(band, id));
     return ERROR_NONE;
@@ -272,7 +272,7 @@ ErrorCode GQuery_Constraint::AddBand(const GBand<double>& band, uint32_t& id)
 
 ErrorCode GQuery_Constraint::GetBand(uint32_t id, GBand<double>& band) const
 {
-    GBandTable<GBand<double>>* bands = nullptr;
+    GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     GLOG_TRY(bands->GetBand(id, band));
     return ERROR_NONE;
@@ -280,7 +280,7 @@ ErrorCode GQuery_Constraint::GetBand(uint32_t id, GBand<double>& band) const
 
 ErrorCode GQuery_Constraint::RemoveBand(uint32_t id)
 {
-    GBandTable<GBand<double>>* bands = nullptr;
+    GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     GLOG_TRY(bands->Remove(id));
     return ERROR_NONE;
@@ -288,7 +288,7 @@ ErrorCode GQuery_Constraint::RemoveBand(uint32_t id)
 
 ErrorCode GQuery_Constraint::ContainsValue(double value, bool& contains) const
 {
-    GBandTable<GBand<double>>* bands = nullptr;
+    GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     contains = bands->FindValue(value) != nullptr;
     return ERROR_NONE;
@@ -296,7 +296,7 @@ ErrorCode GQuery_Constraint::ContainsValue(double value, bool& contains) const
 
 ErrorCode GQuery_Constraint::ForEachBand(GQuery_BandVisitor visit) const
 {
-    GBandTable<GBand<double>>* bands = nullptr;
+    GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     bool stop = false;
     for (size_t i = 0; i < bands->GetCount() && !stop; ++i) {

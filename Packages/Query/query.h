@@ -110,6 +110,6 @@ private:
     friend class GQuery_Group;
     ErrorCode Check() const;
     ErrorCode GetCodes(GBitvec_BitVector*& codes) const;
-    ErrorCode GetBands(GBandTable<GBand<double>>*& bands) const;
+    ErrorCode GetBands(GRecnst_Bands*& bands) const;
     std::shared_ptr<PQuery_Constraint> m_constraint;
 };

@@ -108,11 +108,13 @@ public:
     GBitvec_BitVector codes; // a bit for each item slot of the field's code table; set: selected
 };
 
+using GRecnst_Bands = GBandTable<GBand<double>>;
+
 class GRecnst_NumericLeaf : public GRecnst_Leaf
 {
 public:
     explicit GRecnst_NumericLeaf(const CString& field) : GRecnst_Leaf(GRecnst_Kind::Numeric, field) {}
     GRecnst_Tree Clone() const override { return std::make_unique<GRecnst_NumericLeaf>(*this); }
 
-    GBandTable<GBand<double>> bands; // one that holds the number is enough
+    GRecnst_Bands bands; // one that holds the number is enough
 };
