@@ -18,6 +18,8 @@ enum class GTrans_ScriptMode
 class GTrans_Options : public GPtr_Object
 {
 public:
+    // The program leaves these as they are; a derived class can set them.
+
     // HTML: the contents of the body alone, to stand in another page.
     bool IsFragment() const { return m_fragment; }
     // HTML: tags follow one another directly; otherwise each has a line of its own.
@@ -31,8 +33,12 @@ public:
     // CSV: ";" between fields instead of ",".
     bool GetSemicolonSeparator() const { return m_semicolonSeparator; }
     // CSV and worksheet: a line above the column headings, and in a worksheet a second one.
-    const std::optional<CString>& GetCellHeading() const { return m_cellHeading; }
-    const std::optional<CString>& GetSecondCellHeading() const { return m_secondCellHeading; }
+    bool HasCellHeading() const { return m_hasCellHeading; }
+    const CString& GetCellHeading() const { return m_cellHeading; }
+    bool HasSecondCellHeading() const { return m_hasSecondCellHeading; }
+    const CString& GetSecondCellHeading() const { return m_secondCellHeading; }
+
+    // These are set by whoever exports.
 
     // HTML: rows of the summary without a text.
     void SetWriteEmptySummary(bool write) { m_writeEmptySummary = write; }
@@ -66,8 +72,10 @@ protected:
     bool m_contentMeta = true;
     bool m_semicolonSeparator = false;
     std::optional<CString> m_scriptSource;
-    std::optional<CString> m_cellHeading;
-    std::optional<CString> m_secondCellHeading;
+    bool m_hasCellHeading = false;
+    CString m_cellHeading;
+    bool m_hasSecondCellHeading = false;
+    CString m_secondCellHeading;
 
 private:
     bool m_writeEmptySummary = true;

@@ -37,6 +37,17 @@ TEST(Zhdoc, HeadComesFromTheOptions)
               "<HTML><HEAD>" + author + "<BASE href=\"file:///home/\"><TITLE>R&#038;D</TITLE></HEAD></HTML>");
 }
 
+TEST(TransOptions, TitleLinkHasATargetOnlyWhileItIsOn)
+{
+    GTrans_Options options;
+    CString target = "as it was";
+    EXPECT_EQ(options.GetTitleLinkTarget(target), 10780u);
+    EXPECT_EQ(target, "as it was");
+    options.SetTitleLink(true);
+    EXPECT_EQ(options.GetTitleLinkTarget(target), 0u);
+    EXPECT_TRUE(target.IsEmpty());
+}
+
 TEST(Zhdoc, PageThatWasNotBuiltIsRefused)
 {
     GPtr_SmartPointer<GZhdoc_Document> page(0);
