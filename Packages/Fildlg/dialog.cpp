@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+static CSize g_size; // as the user left it last
+
 const CMessageMap& PFildlg_List::Messages() const
 {
     static const CMessageMap map{&CListCtrl::Messages(), {On::Message(WM_KEYDOWN, &PFildlg_List::OnKeyDown)}};
@@ -40,6 +42,7 @@ const CMessageMap& PFildlg_Dialog::Messages() const
          On::Notify(LVN_ITEMCHANGED, IDC_FILE_LIST, &PFildlg_Dialog::OnFile),
          On::Notify(NM_DBLCLK, IDC_FILE_LIST, &PFildlg_Dialog::OnFileOpened),
          On::Notify(LVN_COLUMNCLICK, IDC_FILE_LIST, &PFildlg_Dialog::OnColumn),
+         On::Control(EN_CHANGE, IDC_FILE_NAME, &PFildlg_Dialog::OnNameTyped),
          On::Control(CBN_SELCHANGE, IDC_FILE_TYPE, &PFildlg_Dialog::OnType),
          On::ControlRange(BN_CLICKED, IDC_FILE_OPTION_B, IDC_FILE_OPTION_A, &PFildlg_Dialog::OnOption),
          On::Command(IDC_FILE_HELP, &PFildlg_Dialog::OnHelp)}};
@@ -79,6 +82,7 @@ ErrorCode PFildlg_Dialog::DoInitDialog(bool& focusSet)
     name.SetFocus();
     name.SetSel(0, -1);
     focusSet = true;
+    if (g_size != CSize()) MoveWindow({0, 0, g_size.cx, g_size.cy});
     return 0;
 }
 
@@ -122,9 +126,10 @@ void PFildlg_Dialog::FillColumns()
     GLangm_LoadString(IDS_FILE_COLUMN_NAME, name);
     GLangm_LoadString(IDS_FILE_COLUMN_SIZE, size);
     GLangm_LoadString(IDS_FILE_COLUMN_MODIFIED, modified);
+    const CDC dc(m_list);
     m_list.InsertColumn(0, name, 0);
-    m_list.InsertColumn(1, modified, 120);
-    m_list.InsertColumn(2, size, 80, true);
+    m_list.InsertColumn(1, modified, dc.GetTextExtent("0000-00-00 00:00   ").cx);
+    m_list.InsertColumn(2, size, dc.GetTextExtent("0,000,000 KB   ").cx, true);
     WidenNames();
 }
 
@@ -141,6 +146,7 @@ void PFildlg_Dialog::Go(const std::string& folder)
     std::vector<PFildlg_Entry> entries;
     if (PFildlg_ReadFolder(folder, m_pattern, entries) != 0) {
         GLangm_MessageBox(Shell::Kind::Warning, IDS_FOLDER_NOT_READ, Path::Shown(folder));
+        Item(IDC_FILE_FOLDER).SetWindowText(Path::Shown(m_folder));
         return;
     }
     const std::string from = m_folder;
@@ -185,8 +191,10 @@ void PFildlg_Dialog::ShowFiles(const std::string& selected)
     m_list.SetRedraw(true);
 }
 
-void PFildlg_Dialog::OnSize(UINT, int, int)
+void PFildlg_Dialog::OnSize(UINT, int cx, int cy)
 {
+    if (!m_list.IsWindow()) return; // it is still being built
+    g_size = {cx, cy};
     m_layout.Apply(*this);
     WidenNames();
 }
@@ -211,9 +219,13 @@ void PFildlg_Dialog::OnFile(const CNotification& notification)
 {
     if (!notification.selected) return;
     const PFildlg_Entry& entry = m_entries[static_cast<size_t>(notification.item)];
-    if (entry.isFolder) return;
+    if (!entry.isFolder) Item(IDC_FILE_NAME).SetWindowText(entry.text);
     m_selected = &entry;
-    Item(IDC_FILE_NAME).SetWindowText(entry.text);
+}
+
+void PFildlg_Dialog::OnNameTyped()
+{
+    m_selected = nullptr;
 }
 
 void PFildlg_Dialog::OnFileOpened(const CNotification&)
@@ -281,35 +293,38 @@ void PFildlg_Dialog::OnOption(UINT id)
 ErrorCode PFildlg_Dialog::DoOK(bool& close)
 {
     close = false;
-    CWnd* const focus = GetFocus();
-    if (focus == &m_list) { // Enter opens the folder that it stands on
-        const std::vector<int> rows = m_list.GetSelectedItems();
-        if (!rows.empty() && m_entries[static_cast<size_t>(rows.front())].isFolder) {
-            Go(Path::Join(m_folder, m_entries[static_cast<size_t>(rows.front())].name));
-            return 0;
-        }
-    }
-    const CWnd& field = Item(focus == GetDlgItem(IDC_FILE_FOLDER) ? IDC_FILE_FOLDER : IDC_FILE_NAME);
+    const CWnd* const focus = GetFocus();
+    const bool inFolder = focus == GetDlgItem(IDC_FILE_FOLDER), inName = focus == GetDlgItem(IDC_FILE_NAME);
     // What goes wrong here is in the log, and the user can choose again.
-    Confirm(field.GetWindowText(), close);
+    if (m_selected && !inFolder && !(inName && m_selected->isFolder))
+        Confirm(Path::Join(m_folder, m_selected->name), close);
+    else
+        ConfirmTyped(inFolder ? IDC_FILE_FOLDER : IDC_FILE_NAME, close);
     return 0;
 }
 
-ErrorCode PFildlg_Dialog::Confirm(const CString& typed, bool& accepted)
+ErrorCode PFildlg_Dialog::ConfirmTyped(UINT field, bool& accepted)
 {
-    if (CString(typed).Trim().IsEmpty()) return 0;
-    const bool isSelected = m_selected && typed == m_selected->text;
-    std::string path = isSelected ? Path::Join(m_folder, m_selected->name) : PFildlg_ReadPath(typed, m_folder);
-    bool hasWildcards = false, isFolder = false, folderExists = false;
-    if (!isSelected) GLOG_TRY(GFnutil_HasWildcards(path, hasWildcards));
-    if (hasWildcards) {
+    const CString typed = Item(field).GetWindowText().Trim();
+    if (typed.IsEmpty()) return 0;
+    const std::string path = PFildlg_ReadPath(typed, m_folder);
+    bool hasWildcards = false, isFolder = false;
+    GLOG_TRY(GFnutil_HasWildcards(path, hasWildcards));
+    GLOG_TRY(GNfile_IsDirectory(path, isFolder));
+    if (hasWildcards && !isFolder) {
         m_pattern = Path::Name(path);
         Go(Path::Full(Path::Folder(path)));
         return 0;
     }
+    if (isFolder && field == IDC_FILE_NAME) Item(field).SetWindowText(Path::Shown(m_asked.m_name));
+    return Confirm(path, accepted);
+}
+
+ErrorCode PFildlg_Dialog::Confirm(std::string path, bool& accepted)
+{
+    bool isFolder = false, folderExists = false;
     GLOG_TRY(GNfile_IsDirectory(path, isFolder));
     if (isFolder) {
-        Item(IDC_FILE_NAME).SetWindowText({});
         Go(path);
         return 0;
     }

@@ -38,6 +38,7 @@ private:
     void OnFile(const CNotification& notification);
     void OnFileOpened(const CNotification& notification);
     void OnColumn(const CNotification& notification);
+    void OnNameTyped();
     void OnType();
     void OnOption(UINT id);
 
@@ -50,7 +51,8 @@ private:
     void ShowOptions();
     void Go(const std::string& folder);
     void ShowFiles(const std::string& selected = {});
-    ErrorCode Confirm(const CString& typed, bool& accepted);
+    ErrorCode ConfirmTyped(UINT field, bool& accepted);
+    ErrorCode Confirm(std::string path, bool& accepted);
     // The path of what was typed, with the extension that it lacks.
     ErrorCode Complete(std::string& path) const;
 
@@ -62,7 +64,7 @@ private:
     std::string m_path;
     std::vector<PFildlg_Entry> m_entries;
     std::vector<std::string> m_places, m_around; // the folders behind the rows of both lists
-    const PFildlg_Entry* m_selected = nullptr;   // whose name stands in the name field
+    const PFildlg_Entry* m_selected = nullptr;   // in the list, since something was typed
     PFildlg_Column m_column = PFildlg_Column::Name;
     bool m_descending = false;
     PFildlg_List m_list;

@@ -64,13 +64,18 @@ ErrorCode GFildlg_FileDialog::RunWithIds(std::string& path, const GFildlg_Dialog
     return Run(path);
 }
 
-// Where no folder is given the last one serves, and the home folder at the very first time.
+// Where no folder is given the last one serves, and the home folder at the very first time. Of one that is gone, what
+// is left of the way to it.
 static std::string FirstFolder(const std::string& path)
 {
-    const std::string given(Path::Folder(path));
-    if (!given.empty()) return Path::Full(given);
+    std::string folder(Path::Folder(path));
     const std::vector<std::string> recent = PFildlg_GetRecentFolders();
-    return recent.empty() ? PFildlg_ReadPath("~", "/") : recent.front();
+    if (folder.empty()) folder = recent.empty() ? PFildlg_ReadPath("~", "/") : recent.front();
+    folder = Path::Full(folder);
+    FileStatus status;
+    while (folder != "/" && (GetFileStatus(folder, status) != 0 || !status.isFolder))
+        folder = Path::Full(folder + "/..");
+    return folder;
 }
 
 ErrorCode GFildlg_FileDialog::Run(std::string& path)

@@ -69,8 +69,9 @@ CBitmap CBitmap::LoadStock(Stock picture, int size)
     result.m_pixels->seeThrough = true;
     QImage target = result.m_pixels->Header(true);
     target.fill(Qt::transparent);
+    target.setDevicePixelRatio(scale);
     QPainter painter(&target);
-    icon.paint(&painter, 0, 0, size * scale, size * scale);
+    icon.paint(&painter, 0, 0, size, size);
     return result;
 }
 

@@ -10,6 +10,11 @@ TEST_F(Dialogs, TemplatesHaveRoomForTheirTexts)
     constexpr uint32_t NoPrefix = 0x80;
     constexpr int CheckBox = 22, ButtonEdge = 10, GroupEdge = 20;
     std::map<std::pair<uint32_t, uint32_t>, int> controls;
+    Resource::Dialog probe; // how large a dialog unit is
+    probe.width = probe.height = 400;
+    CDialog measure(probe);
+    ASSERT_TRUE(measure.Create());
+    const CSize units = measure.GetClientRect().Size();
     CBitmap none(1, 1);
     CDC dc(none);
     dc.SelectObject(CFont::Message());
@@ -32,10 +37,9 @@ TEST_F(Dialogs, TemplatesHaveRoomForTheirTexts)
                         << where.ToUtf8() << " has the key of " << keys[key].ToUtf8();
                 }
                 if ((kind != "BUTTON" && kind != "STATIC") || control.text.IsEmpty()) continue;
-                // Dialog units at 8 points are 1.5 by 1.625 pixels.
                 const uint32_t type = control.style & 0xF;
                 const int edge = kind == "STATIC" ? 0 : type == 7 ? GroupEdge : type >= 2 ? CheckBox : ButtonEdge;
-                const int width = control.width * 3 / 2 - edge, height = control.height * 13 / 8;
+                const int width = control.width * units.cx / 400 - edge, height = control.height * units.cy / 400;
                 CRect text{0, 0, width, 0};
                 dc.DrawText(control.text, text, DT_CALCRECT | DT_WORDBREAK);
                 const bool oneLine = kind == "BUTTON";

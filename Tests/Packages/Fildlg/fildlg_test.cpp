@@ -52,7 +52,7 @@ TEST_F(FileDialogs, OpeningLeadsThroughFoldersToAFile)
     ASSERT_EQ(open.AddFileType(GFnutil_AllFiles), 0u);
     ASSERT_EQ(open.SetTypeFileName(GFnutil_Table), 0u);
 
-    std::string path = m_folder.Path() + "/";
+    std::string path = m_folder.Path() + "/gone/too/";
     Drive::AnswerNext([&](CDialog& d) {
         EXPECT_EQ(CWnd::GetFocus(), &d.Item(IDC_FILE_NAME));
         EXPECT_EQ(d.Item(IDC_FILE_NAME).GetWindowText(), "*.qvt");
@@ -63,7 +63,15 @@ TEST_F(FileDialogs, OpeningLeadsThroughFoldersToAFile)
         EXPECT_EQ(Listed(d), "inner Äpfel.QVT birnen.qvt zebra.qvt ");
         Drive::Press(d, "Backspace");
         EXPECT_EQ(Listed(d), "v1.2 ");
-        Enter(d, "v1.2/inner/..");
+        EXPECT_EQ(CWnd::GetFocus(), &d.Item(IDC_FILE_LIST));
+        Drive::ClickItem(d, IDOK);
+        EXPECT_EQ(Listed(d), "inner Äpfel.QVT birnen.qvt zebra.qvt ") << "the folder that we came out of is selected";
+        d.Item(IDC_FILE_FOLDER).SetFocus();
+        d.Item(IDC_FILE_FOLDER).SetWindowText("inner");
+        Drive::Press(d, "Return");
+        EXPECT_EQ(Listed(d), "");
+        EXPECT_EQ(d.Item(IDC_FILE_NAME).GetWindowText(), "*.qvt");
+        Enter(d, "../../v1.2/inner/..");
         Drive::ChooseItem(d, IDC_FILE_TYPE, d.Item<CComboBox>(IDC_FILE_TYPE).GetLBText(1));
         EXPECT_EQ(Listed(d), "inner notes.csv ");
         Enter(d, "*r*.qvt");
