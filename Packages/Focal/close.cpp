@@ -126,7 +126,10 @@ ErrorCode PFocal_Table::WriteFieldDirectories()
 
 ErrorCode PFocal_Table::WriteFieldDirectory(int32_t dimension)
 {
-    const auto& fields = dimensions[static_cast<size_t>(dimension)].fields;
+    auto& fields = dimensions[static_cast<size_t>(dimension)].fields;
+    for (const PFocal_DimensionLanguage& language : dimensions[static_cast<size_t>(dimension)].languages)
+        if (static_cast<size_t>(language.labelField) < fields.size()) // what labels the items is a label
+            fields[static_cast<size_t>(language.labelField)].flags &= ~(PFOCAL_NOT_LABEL | PFOCAL_HIDDEN_FIELD);
     GIfile_Array rows;
     GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(fields.size()), PFocal_FieldRecord::Size));
     for (size_t i = 0; i < fields.size(); ++i)

@@ -20,14 +20,7 @@ uint32_t BitsFor(uint32_t largest)
     return largest <= 1 ? 1 : largest <= 3 ? 2 : largest <= 7 ? 4 : 8;
 }
 
-// Element `index` of fields of 1, 2, 4 or 8 bits, the first of a byte in its highest bits.
-uint8_t GetField(const uint8_t* fields, uint32_t bits, uint32_t index)
-{
-    const uint32_t perByte = 8 / bits;
-    const uint32_t shift = bits * (perByte - 1 - index % perByte);
-    return static_cast<uint8_t>((fields[index / perByte] >> shift) & ((1u << bits) - 1));
-}
-
+// The other way; the room starts as zeros.
 void PutField(uint8_t* fields, uint32_t bits, uint32_t index, uint8_t value)
 {
     const uint32_t perByte = 8 / bits;
@@ -145,13 +138,13 @@ void PFocal_DataComponent::ReadCodes(uint32_t first, uint32_t count, const doubl
         std::copy_n(&m_expanded->codes[first], count, codes);
     } else if (m_trailer.codeWidth != 0) {
         for (uint32_t i = 0; i < count; ++i)
-            codes[i] = GetField(m_trailer.codes.data(), m_trailer.codeWidth, first + i);
+            codes[i] = PFocal_GetPackedNumber(m_trailer.codes.data(), m_trailer.codeWidth, first + i);
     } else if (m_bitmap && !m_zeroMeansMissing) {
         for (uint32_t i = 0; i < count; ++i)
-            codes[i] = GetField(m_bitmap, 1, first + i);
+            codes[i] = PFocal_GetPackedNumber(m_bitmap, 1, first + i);
     } else if (m_bitmap) {
         for (uint32_t i = 0; i < count; ++i)
-            codes[i] = values[i] == 0 && GetField(m_bitmap, 1, first + i) == 0;
+            codes[i] = values[i] == 0 && PFocal_GetPackedNumber(m_bitmap, 1, first + i) == 0;
     } else if (m_zeroMeansMissing) {
         for (uint32_t i = 0; i < count; ++i)
             codes[i] = values[i] == 0;
@@ -200,7 +193,7 @@ uint32_t PFocal_DataComponent::CopyCellFootnotes(uint32_t slot, std::span<uint8_
         if (entry >> 5 == slot && count != 0) {
             const auto copied = static_cast<uint32_t>(std::min<size_t>(count, numbers.size()));
             for (uint32_t i = 0; i < copied; ++i)
-                numbers[i] = GetField(m_trailer.numbers.data(), m_trailer.numberWidth, m_scan.number + i);
+                numbers[i] = PFocal_GetPackedNumber(m_trailer.numbers.data(), m_trailer.numberWidth, m_scan.number + i);
             return copied;
         }
         m_scan.number += count;

@@ -8,3 +8,4 @@
 #include "Packages/Focal/maps.h"
 #include "Packages/Focal/structure.h"
 #include "Packages/Focal/table.h"
+#include "Packages/Focal/validate.h"

@@ -256,7 +256,7 @@ ErrorCode PFocal_Table::SetGroup(int32_t dimension, int32_t item, int32_t kind, 
     if (kind == GFOCAL_FORMULA && !formula) return GLOG_FAIL(5008);
     PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
     for (const int32_t member : members)
-        if (member < 0 || member >= state.Slots()) return GLOG_FAIL(5600);
+        if (!state.HasItem(member)) return GLOG_FAIL(5600);
 
     const auto old = state.groups.find(item);
     const bool wasDefined = old != state.groups.end();

@@ -14,18 +14,7 @@ constexpr int32_t MostNameCharacters = 255;
 
 ErrorCode ReadLinks(const PFocal_Table& table, Links& links)
 {
-    links.clear();
-    bool exists = false;
-    GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, PFOCAL_MAP_LINKS, exists));
-    if (!exists) return 0;
-    GIfile_Array rows;
-    GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_INFO, PFOCAL_MAP_LINKS, rows));
-    if (rows.IsEmpty()) return 0;
-    if (!rows.Is(1, 2) || rows.GetColumns() != PFocal_MapLink::Size) return GLOG_FAIL(5582);
-    links.resize(static_cast<size_t>(rows.GetRows()));
-    for (int32_t row = 0; PFocal_MapLink & link : links)
-        GLOG_TRY(link.Read(rows.Row(row++)));
-    return 0;
+    return PFocal_ReadMapLinks(table.file.get(), links);
 }
 
 ErrorCode WriteLinks(PFocal_Table& table, const Links& links)
@@ -137,6 +126,22 @@ ErrorCode GetMapCode(PFocal_Table& table, int32_t dimension, int32_t item, CStri
 }
 
 } // namespace
+
+ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& links)
+{
+    links.clear();
+    bool exists = false;
+    GLOG_TRY(GIfile_ComponentExists(file, PFOCAL_INFO, PFOCAL_MAP_LINKS, exists));
+    if (!exists) return 0;
+    GIfile_Array rows;
+    GLOG_TRY(GIfile_ReadComponent(file, PFOCAL_INFO, PFOCAL_MAP_LINKS, rows));
+    if (rows.IsEmpty()) return 0;
+    if (!rows.Is(1, 2) || rows.GetColumns() != PFocal_MapLink::Size) return GLOG_FAIL(5582);
+    links.resize(static_cast<size_t>(rows.GetRows()));
+    for (int32_t row = 0; PFocal_MapLink & link : links)
+        GLOG_TRY(link.Read(rows.Row(row++)));
+    return 0;
+}
 
 ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::string_view path)
 {

@@ -60,6 +60,9 @@ struct PFocal_MapGroupEntry : GIfile_Record<PFocal_MapGroupEntry, 24>
 using PFocal_MapDirectory = std::vector<PFocal_MapDirectoryRow>;
 using PFocal_MapMembers = std::vector<PFocal_MapGroupEntry>;
 
+// Which dimensions have maps, and where: the list in subfile 0. 5582 for anything else.
+ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& links);
+
 // 5000 for a directory or a list of another shape. Writing a read-only file answers 5593.
 ErrorCode PFocal_ReadMapDirectory(const PFocal_Table& table, PFocal_MapDirectory& directory);
 ErrorCode PFocal_ReadMapMembers(const PFocal_Table& table, int32_t map, PFocal_MapMembers& members);

@@ -347,6 +347,14 @@ struct PFocal_ExtractRecord
     void Write(std::span<uint8_t> bytes, bool numeric) const;
 };
 
+// Number `index` of a row of numbers of 1, 2, 4 or 8 bits, the first of a byte in its highest bits.
+inline uint8_t PFocal_GetPackedNumber(const uint8_t* numbers, uint32_t bits, uint32_t index)
+{
+    const uint32_t perByte = 8 / bits;
+    const uint32_t shift = bits * (perByte - 1 - index % perByte);
+    return static_cast<uint8_t>((numbers[index / perByte] >> shift) & ((1u << bits) - 1));
+}
+
 // What may follow the values of a cell block: missing codes and footnote numbers, both packed from the highest bit of
 // each byte down. Read only finds the parts, which stay lent by the component.
 struct PFocal_Trailer

@@ -222,7 +222,8 @@ ErrorCode WriteInformation(const PFocal_Table& table)
     PFocal_ViewInfoRecord record;
     record.language = table.hasLanguageTable ? PFocal_FirstLanguage(table) : 0;
     record.labelWidth = view.labelWidth;
-    record.mode = view.mode;
+    // An average of fewer than two periods is the periods as they are.
+    record.mode = view.mode == 1 && view.movingAverage < 2 ? 0 : view.mode;
     record.periodicity = view.periodicity;
     record.aggregation = view.aggregation;
     record.movingAverage = view.movingAverage;

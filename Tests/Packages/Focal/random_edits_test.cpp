@@ -1,6 +1,7 @@
 #include "Tests/Packages/Focal/cells_fixture.h"
 
 #include <algorithm>
+#include <fstream>
 #include <map>
 #include <random>
 #include <set>
@@ -450,6 +451,20 @@ protected:
             item.values[field.name] = read;
     }
 
+    // The file as it is closed; then the table is open again.
+    void Validate()
+    {
+        Must(GFocal_Close(table));
+        table = GFOCAL_NO_TABLE;
+        bool valid = false;
+        const std::string report = Path("report");
+        Must(GFocal_ValidateTable(Path(), valid, report));
+        std::ifstream lines(report);
+        ASSERT_TRUE(valid) << lines.rdbuf();
+        std::filesystem::remove(report);
+        Must(GFocal_Open(Path(), GFocal_OpenMode::Write, table));
+    }
+
     ModelTable model;
 
 private:
@@ -508,7 +523,7 @@ TEST_F(RandomEditsTest, ATableIsWhatWasDoneToIt)
         if (edit % 200 != 0) continue;
         SCOPED_TRACE("after edit " + std::to_string(edit));
         ASSERT_NO_FATAL_FAILURE(Compare(ReadTable(), model));
-        Reopen();
+        ASSERT_NO_FATAL_FAILURE(Validate());
         ASSERT_NO_FATAL_FAILURE(Compare(ReadTable(), model));
         if (HasNonfatalFailure()) return;
     }

@@ -378,6 +378,8 @@ TEST_F(TableTest, DamagedFilesDoNoHarm)
             for (auto flips = 1 + random() % 3; flips > 0; --flips)
                 damaged[random() % (i % 2 == 0 ? damaged.size() : 6000)] ^= static_cast<char>(1 << random() % 8);
         WriteFile(path, damaged);
+        bool valid = false;
+        (void)GFocal_ValidateTable(path, valid, {});
         if (GFocal_Open(path, GFocal_OpenMode::Any, table) != 0) continue;
         ++opened;
         (void)DescribeTable(table);
