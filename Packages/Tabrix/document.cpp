@@ -1,9 +1,9 @@
 #include "Packages/Tabrix/document.h"
 
-#include "Packages/Fnutil/fnutil.h"
 #include "Packages/Focal/focal.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
 #include "Platform/Base/file.h"
@@ -40,11 +40,8 @@ static ErrorCode IsProtected(GFocal_Handle table, bool& isProtected)
 ErrorCode GTabrixDoc::OpenTable(const std::string& path)
 {
     if (!FileExists(path)) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_MISSING);
-    int32_t type = GFnutil_AllFiles;
-    bool isKnown = false;
-    GLOG_TRY(GFnutil_FindFileType(path, type, isKnown));
-    if (!isKnown || (type != GFnutil_Table && type != GFnutil_DataTable))
-        return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_TYPE_NOT_USABLE);
+    GFnutil_FileType type;
+    GLOG_TRY(FindOpenedType(path, type));
 
     m_bOpenedFromExtract = false;
     m_nKind = type == GFnutil_DataTable ? Kind::DataTable : Kind::Table;
@@ -65,6 +62,7 @@ bool GTabrixDoc::SaveModified()
     auto* const view = GetViews().empty() ? nullptr : dynamic_cast<GTabrixView*>(GetViews().front());
     if (!view) return true;
     bool mayClose = false;
+    m_bLossAccepted = false;
     const ErrorCode code = view->QueryClose(mayClose);
     if (code == ERROR_NONE) return mayClose;
     if (code == ERROR_CANCELLED) return false;

@@ -9,6 +9,18 @@
 #include "Platform/Base/settings.h"
 #include "Resources/resource.h"
 
+#include <algorithm>
+
+ErrorCode FindOpenedType(const std::string& path, GFnutil_FileType& type)
+{
+    int32_t found = GFnutil_AllFiles;
+    bool isKnown = false;
+    GLOG_TRY(GFnutil_FindFileType(path, found, isKnown));
+    type = static_cast<GFnutil_FileType>(found);
+    if (isKnown && std::ranges::find(OPENED_TYPES, type) != std::end(OPENED_TYPES)) return ERROR_NONE;
+    return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_TYPE_NOT_USABLE);
+}
+
 GTabrixView* FindOpenTableWindow(const std::string& path)
 {
     GFocal_Handle table = GFOCAL_NO_TABLE;
@@ -26,10 +38,6 @@ GTabrixView* FindOpenTableWindow(const std::string& path)
 ErrorCode OpenTableDocument(const std::string& path, GTabrixView*& view)
 {
     view = nullptr;
-    int32_t type = GFnutil_AllFiles;
-    GLOG_TRY(GFnutil_GetFileType(path, type));
-    if (type != GFnutil_Table && type != GFnutil_DataTable && type != GFnutil_Extract && type != GFnutil_BuildJob)
-        return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_TYPE_NOT_USABLE);
     CWinApp* const application = CWinApp::Get();
     const auto* const document = application ? dynamic_cast<GTabrixDoc*>(application->OpenDocumentFile(path)) : nullptr;
     RefreshMenuBar();
@@ -79,7 +87,7 @@ ErrorCode ChooseAndOpenFile()
     bool isKnown = false;
 
     GFildlg_OpenDialog dialog;
-    for (const int32_t offered : {GFnutil_Table, GFnutil_DataTable, GFnutil_Extract, GFnutil_BuildJob})
+    for (const GFnutil_FileType offered : OPENED_TYPES)
         GLOG_TRY(dialog.AddFileType(offered));
     GLOG_TRY(GFnutil_FindFileType(pattern, type, isKnown));
     if (isKnown) GLOG_TRY(dialog.SetInitialType(type));

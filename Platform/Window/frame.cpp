@@ -108,14 +108,20 @@ CFrameWnd::~CFrameWnd()
     CWnd::DestroyWindow();
 }
 
+// In every size that a title, a list of windows or a panel may want.
 static void SetIcon(QWidget& widget, const CWnd& window)
 {
     const auto& windowClass = window.GetImpl()->windowClass;
-    const bool named = windowClass && !windowClass->icon.empty();
-    QPixmap icon = named ? ToPixmap(CBitmap::LoadIcon(std::string_view(windowClass->icon), 32)) : QPixmap();
+    QIcon icon;
+    if (windowClass && !windowClass->icon.empty())
+        for (const int size : {16, 32, 48, 64, 128})
+            if (const CBitmap picture = CBitmap::LoadIcon(std::string_view(windowClass->icon), size);
+                picture.GetSize().cx == size)
+                icon.addPixmap(ToPixmap(picture));
     if (icon.isNull()) { // otherwise the toolkit shows its own sign
-        icon = QPixmap(16, 16);
-        icon.fill(Qt::transparent);
+        QPixmap nothing(16, 16);
+        nothing.fill(Qt::transparent);
+        icon.addPixmap(nothing);
     }
     widget.setWindowIcon(icon);
 }
