@@ -146,6 +146,7 @@ ErrorCode GFocalu_AddTotalItem(GFocal_Handle table, int32_t dimension)
         if (!isGroup) members.push_back(member);
         return 0;
     }));
+    if (members.empty()) return GLOG_FAIL(5652); // as the engine would, but before there is an item
     GLOG_TRY(GFocal_GetSortedItems(table, dimension, order));
     int32_t item = 0;
     GLOG_TRY(GFocal_AddItem(table, dimension, code, item));

@@ -31,7 +31,7 @@ ErrorCode GFocalu_AddItemWithText(GFocal_Handle table, int32_t dimension, const 
 ErrorCode GFocalu_FormatItemPeriod(GFocal_Handle table, GLang_ID language, int32_t dimension, int32_t item,
                                    CString& label);
 // A group of all items that are no groups themselves, first in the order. Nothing when there is one with its code; 5000
-// for more than 8000 items.
+// for more than 8000 items, 5652 for none.
 ErrorCode GFocalu_AddTotalItem(GFocal_Handle table, int32_t dimension);
 
 // ---- Fields and dimensions ----

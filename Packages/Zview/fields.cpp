@@ -399,10 +399,12 @@ ErrorCode GZview_View::AddField(int32_t dimension, const CString& name, int32_t 
     GLOG_TRY(CheckDimension(dimension));
     int32_t field = 0;
     GLOG_TRY(GFocal_AddField(m_table, dimension, name, type, field));
-    if (language != GLANG_NEUTRAL) GLOG_TRY(GFocal_SetFieldLanguage(m_table, dimension, field, language));
-    GLOG_TRY(GFocal_SetIsLabelField(m_table, dimension, field, label));
-    GLOG_TRY(GFocal_SetMarkedField(m_table, dimension, field, marked));
+    // From here on the table has it, whatever fails.
+    ErrorCode code = language == GLANG_NEUTRAL ? 0 : GFocal_SetFieldLanguage(m_table, dimension, field, language);
+    if (code == 0) code = GFocal_SetIsLabelField(m_table, dimension, field, label);
+    if (code == 0) code = GFocal_SetMarkedField(m_table, dimension, field, marked);
     GLOG_TRY(RereadFieldsKeepingState(dimension));
+    GLOG_TRY(code);
     const std::vector<int32_t>& listed = m_layout.Dimension(dimension).aVisibleFields;
     visible = std::ranges::find(listed, field) != listed.end();
     return 0;

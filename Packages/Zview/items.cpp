@@ -95,8 +95,9 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
 
 ErrorCode GZview_View::AddTotalItem(int32_t dimension)
 {
-    GLOG_TRY(GFocalu_AddTotalItem(m_table, dimension));
-    GLOG_TRY(RebuildDimension(dimension));
+    const ErrorCode code = GFocalu_AddTotalItem(m_table, dimension);
+    GLOG_TRY(RebuildDimension(dimension)); // also with an item that could not be finished
+    GLOG_TRY(code);
     return 0;
 }
 

@@ -34,6 +34,12 @@ TEST_F(FocaluTest, TheTotalComesFirstAndHoldsWhatIsNoGroup)
     Must(GFocal_GetItemFieldText(table, 0, french, 4, text));
     Must(GLangm_FormatStringInLanguage(7001, GLANG_FRENCH, expected));
     EXPECT_EQ(text, expected);
+
+    int32_t count = 0;
+    Must(GFocal_AddDimension(table, "Empty", 2));
+    EXPECT_EQ(GFocalu_AddTotalItem(table, 2), 5652u);
+    Must(GFocal_GetItemCount(table, 2, count));
+    EXPECT_EQ(count, 0);
 }
 
 TEST_F(FocaluTest, FindsDimensionsAndPeriodsByTheirTexts)
