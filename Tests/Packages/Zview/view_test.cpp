@@ -1,3 +1,4 @@
+#include "Include/memarr.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Zview/zview.h"
 #include "Tests/Packages/Focal/cells_fixture.h"
@@ -266,6 +267,39 @@ TEST_F(GridTest, RectanglesWindowsAndBlocksReadTheSameCells)
     EXPECT_EQ(cells.codes, (std::vector<uint8_t>{1, 1, 1, 1}));
     EXPECT_EQ(shown.SetCurrentCellMissing(), 5000u);
     EXPECT_EQ(shown.GetCurrentCellValue(value, code, decimals), 5000u);
+}
+
+TEST_F(ViewTest, FootnotesAreFoundByPositionAndByPlaceInTheWindow)
+{
+    Create({4, 3});
+    Must(shown.AttachTable(table));
+    uint8_t first = 0, second = 0;
+    Must(GFocal_AddFootnote(table, "a", "One", first));
+    Must(GFocal_AddFootnote(table, "b", "Another", second));
+    GPtr_SmartPointer<GFocal_FootnoteSet> set;
+    GFocal_Definition note;
+    Must(shown.GetFootnoteTable(set));
+    Must(std::as_const(set)->GetFootnote(second, note));
+    GMemarr_PointerArray<GSval_Value> notes, found;
+    Must(notes.Append(note));
+    const std::vector<Position> cell{Position(2), Position(1)};
+    Must(shown.SetCellFootnotes(cell, notes));
+
+    GZview_Layout& layout = shown.GetLayout();
+    layout.nFirstRow = 1;
+    layout.nVisibleRows = layout.nVisibleColumns = 3;
+    GZview_Cells cells;
+    GPtr_SmartPointer<GFocal_CellFootnoteLists> footnotes;
+    Must(shown.ReadVisibleCells(cells, footnotes));
+    bool has = false;
+    for (int32_t i = 0; i < cells.count; ++i) {
+        EXPECT_EQ(footnotes->GetNumbers(static_cast<uint32_t>(i)).size(), i == 4 ? 1u : 0u);
+        Must(shown.GetWindowCellFootnotes(i / 3, i % 3, true, has, found));
+        EXPECT_EQ(has, i == 4);
+    }
+    Must(shown.ClearCellFootnotes(cell));
+    Must(shown.GetCellFootnotes(cell, has, found));
+    EXPECT_FALSE(has);
 }
 
 // ---- Items ----
