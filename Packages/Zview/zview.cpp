@@ -152,6 +152,7 @@ void GZview_View::SetRowLabelWidth(int32_t width)
 
 ErrorCode GZview_View::SetLanguage(GLang_ID language)
 {
+    if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(6430);
     m_language = language;
     for (int32_t dimension = 0; dimension < GetDimensionCount(); ++dimension) {
         ListFields(dimension);
