@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
-#include <regex>
 #include <sstream>
 
 namespace fs = std::filesystem;
@@ -99,8 +98,14 @@ Texts ReadScripts(const std::string& language)
 
 std::vector<std::string> Conversions(const std::string& text)
 {
-    static const std::regex conversion(R"(%[-+ #0]*\d*(?:\.\d+)?l?[a-zA-Z%])");
-    return {std::sregex_token_iterator(text.begin(), text.end(), conversion), {}};
+    std::vector<std::string> found;
+    for (size_t start = text.find('%'); start != std::string::npos;) {
+        const size_t end = text.find_first_not_of("-+ #0123456789.l", start + 1);
+        if (end == std::string::npos) break;
+        found.push_back(text.substr(start, end + 1 - start));
+        start = text.find('%', end + 1);
+    }
+    return found;
 }
 
 } // namespace
