@@ -10,6 +10,7 @@ struct CToolBar::BarImpl : QWidget
         UINT id = 0;
         QToolButton* widget = nullptr; // none: a gap
         int width = 8;
+        QPixmap picture = {}; // as it was drawn
     };
 
     explicit BarImpl(QWidget* parent) : QWidget(parent) {}
@@ -25,6 +26,18 @@ struct CToolBar::BarImpl : QWidget
             }
             x += width;
         }
+    }
+    void SetPicture(Button& button, const QPixmap& drawn)
+    {
+        button.picture = drawn;
+        if (button.widget) button.widget->setIcon(FitToColors(drawn, palette()));
+    }
+    void changeEvent(QEvent* event) override
+    {
+        if (event->type() == QEvent::PaletteChange)
+            for (Button& button : buttons)
+                SetPicture(button, button.picture);
+        QWidget::changeEvent(event);
     }
     void Press(UINT id) const
     {
@@ -82,7 +95,7 @@ bool CToolBar::LoadToolBar(UINT id)
             button.widget->setFocusPolicy(Qt::NoFocus);
             QPixmap icon = strip.copy(QRect(QPoint(picture++ * stored.width(), 0), stored));
             icon.setDevicePixelRatio(sharpness);
-            button.widget->setIcon(icon);
+            bar->SetPicture(button, icon);
             const QString tip = CommandText(command, true);
             button.widget->setToolTip(tip.isEmpty() ? QString() : Qt::convertFromPlainText(tip));
             QObject::connect(button.widget, &QToolButton::clicked, [bar, command] { bar->Press(command); });
@@ -146,8 +159,7 @@ void CToolBar::SetGap(int index, UINT id, int width)
 void CToolBar::SetButtonPicture(int index, const CBitmap& picture)
 {
     if (index < 0 || index >= GetButtonCount()) return;
-    if (QToolButton* const button = Bar()->buttons[static_cast<size_t>(index)].widget)
-        button->setIcon(ToPixmap(picture));
+    Bar()->SetPicture(Bar()->buttons[static_cast<size_t>(index)], ToPixmap(picture));
 }
 
 void CToolBar::SetButtonToolTip(int index, const CString& text)

@@ -573,7 +573,7 @@ bool MakeControl(CWnd& control, const CControlPlace& place, CWnd& parent)
     if (auto* const combo = qobject_cast<QComboBox*>(widget)) { // the template's height is that of the open list
         const int row = std::max(14, QFontMetrics(combo->font()).height() + 2);
         combo->setMaxVisibleItems(std::clamp((rect.Height() - 20) / row, 8, 30));
-        rect.bottom = rect.top + std::min(rect.Height(), std::max(22, QFontMetrics(combo->font()).height() + 8));
+        rect.bottom = rect.top + std::min(rect.Height(), combo->fontInfo().pixelSize() * 32 / 15); // as an edit box
     }
     if (qobject_cast<QLabel*>(widget) && !place.text.IsEmpty()) // level with the text in the edit box beside it
         rect.OffsetRect(0, widget->fontInfo().pixelSize() / 6);

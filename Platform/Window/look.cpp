@@ -172,7 +172,22 @@ void FollowDesktop()
     QApplication::setPalette(MakePalette(dark));
 }
 
-// ---- signs of message boxes ----------------------------------------------------------------------------------------
+// ---- pictures ----------------------------------------------------------------------------------------
+
+QPixmap FitToColors(const QPixmap& picture, const QPalette& palette)
+{
+    if (palette.color(QPalette::Window).lightness() > 127 || picture.isNull()) return picture;
+    QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
+    for (int y = 0; y < image.height(); ++y) {
+        auto* const row = reinterpret_cast<QRgb*>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            const int r = qRed(row[x]), g = qGreen(row[x]), b = qBlue(row[x]);
+            if (std::max({r, g, b}) - std::min({r, g, b}) < 32)
+                row[x] = qRgba(255 - r, 255 - g, 255 - b, qAlpha(row[x]));
+        }
+    }
+    return QPixmap::fromImage(image);
+}
 
 QPixmap MakeBoxSign(UINT icon, int size, int scale)
 {

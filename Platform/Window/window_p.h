@@ -49,6 +49,8 @@ QFont ToQt(const CFont& font);
 void StartToolkit();
 // Light or dark colours as the desktop has them now.
 void FollowDesktop();
+// Pictures are drawn for a light ground: on a dark one their greys change places.
+QPixmap FitToColors(const QPixmap& picture, const QPalette& palette);
 QPixmap MakeBoxSign(UINT icon, int size, int scale);
 int GetScreenScale(const QWidget* widget = nullptr);
 

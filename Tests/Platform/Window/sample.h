@@ -221,7 +221,7 @@ private:
         if (!tools.Create(*this) || !tools.LoadToolBar(1)) return -1;
         tools.SetGap(3, 300, 150);
         CRect place = tools.GetItemRect(3);
-        place.top += 2, place.bottom += 180;
+        place.bottom += 180;
         tools.years.Create(WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, place, &tools, 300);
         tools.years.AddString("2001");
         tools.years.AddString("2002");
