@@ -68,19 +68,24 @@ GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
     return {};
 }
 
-// The mark or link under the point. Shift and Ctrl select instead.
-GTableView::Mark GTableView::GetMarkAt(const Hit& hit, UINT keys, CPoint point) const
+// What a click on the mark or link under the point does: a command of the table window. 0 where there is none, or
+// nobody carries it out. Shift and Ctrl select instead.
+UINT GTableView::GetMarkCommand(const Hit& hit, UINT keys, CPoint point)
 {
     constexpr int32_t MostLevels = 10;
-    if (keys & (MK_SHIFT | MK_CONTROL)) return Mark::None;
+    if (keys & (MK_SHIFT | MK_CONTROL)) return 0;
     const GHeaderLabel label = GetLabelAt(hit, point);
     const bool isName = hit.area == GGridHit::LayerBar || (hit.row < 0 && hit.column < 0);
-    if (label.noteMark.PtInRect(point)) return isName ? Mark::DimensionNote : Mark::ItemNote;
-    if (label.itemNoteMark.PtInRect(point)) return Mark::ItemNote;
-    if (label.levelMark.PtInRect(point)) return Mark::CloseGroup;
-    if (label.IsOnLink(point) && m_dimensionHeaders[static_cast<size_t>(hit.dimension)].groupLevel < MostLevels)
-        return Mark::OpenGroup;
-    return Mark::None;
+    UINT command = 0;
+    if (label.noteMark.PtInRect(point))
+        command = isName ? ID_DIMENSION_SUMMARY : ID_ITEM_SUMMARY;
+    else if (label.itemNoteMark.PtInRect(point))
+        command = ID_ITEM_SUMMARY;
+    else if (label.levelMark.PtInRect(point))
+        command = ID_CLOSE_GROUP;
+    else if (label.IsOnLink(point) && m_dimensionHeaders[static_cast<size_t>(hit.dimension)].groupLevel < MostLevels)
+        command = ID_OPEN_GROUP;
+    return command && RouteCommand(command, false) ? command : 0;
 }
 
 // ---- the pointer's shape -------------------------------------------------------------------------------------------
@@ -118,7 +123,7 @@ void GTableView::TrackHover(UINT keys, CPoint point)
 {
     if (FindDivider(point).mode != NoMode) return SetCursor(CCursor::Load("MoveVertical"));
     const Hit hit = HitTest(point);
-    if (GetMarkAt(hit, keys, point) != Mark::None) return SetCursor(CCursor::Load("RTABRIX_CURSOR_FINGER"));
+    if (GetMarkCommand(hit, keys, point)) return SetCursor(CCursor::Load("RTABRIX_CURSOR_FINGER"));
     const bool isOnLabels =
         (hit.area == GGridHit::RowHeaders && hit.row >= 0) || (hit.area == GGridHit::ColumnHeaders && hit.column >= 0);
     SetCursor(isOnLabels ? CCursor::Load("GIDS_CURSOR_SELECT") : CCursor(CCursor::Arrow));
@@ -187,23 +192,24 @@ ErrorCode GTableView::SelectAt(UINT keys, CPoint point)
 void GTableView::OnLButtonUp(UINT keys, CPoint point)
 {
     const CWndPtr alive = Guard();
-    if (m_bAttached) Run([&] { return EndMouseMode(keys, point, true); });
+    if (m_bAttached) Run([&] { return EndMouseMode(keys, point); });
     if (alive) Default();
 }
 
-ErrorCode GTableView::EndMouseMode(UINT keys, CPoint point, bool clicks)
+ErrorCode GTableView::EndMouseMode(UINT keys, CPoint point)
 {
     const uint16_t mode = std::exchange(Layout().wMouseMode, NoMode);
     ReleaseCapture();
     if (mode == NoMode) return 0; // a press on a cell: two cells were repainted, and that is all
     const CWndPtr alive = Guard();
-    const bool isClick = clicks && HitTest(point).area == m_nPressArea;
+    const Hit hit = HitTest(point);
+    const bool isClick = hit.area == m_nPressArea && hit.dimension == GetModel()->GetCurrentDimension();
     if (mode == DimensionDrag) {
         GDrgobj_Cursor result;
         GLOG_TRY(GMainFrame::Get()->GetDragManager().ButtonUp(this, result));
         if (!alive) return 0;
         if (isClick)
-            GLOG_TRY(ClickHeaderMarks(keys, point));
+            ClickHeaderMarks(keys, point);
         else if (result == GDrgobj_Cursor::DimensionDelete)
             GLOG_TRY(DeleteDraggedDimension());
     } else if (mode == ItemRangeDrag) {
@@ -214,7 +220,7 @@ ErrorCode GTableView::EndMouseMode(UINT keys, CPoint point, bool clicks)
         GLOG_TRY(GMainFrame::Get()->GetDragManager().ButtonUp(this, result));
         if (!alive) return 0;
         GLOG_TRY(EndItemDrag(ScreenToClient(GetCursorPos()))); // when another window took the release
-        if (isOneLabel && isClick) GLOG_TRY(ClickHeaderMarks(keys, point));
+        if (isOneLabel && isClick) ClickHeaderMarks(keys, point);
     } else
         EndResize(mode, point.x);
     if (!alive) return 0;
@@ -223,33 +229,13 @@ ErrorCode GTableView::EndMouseMode(UINT keys, CPoint point, bool clicks)
     return 0;
 }
 
-// What the marks do is a command of the table window; one that nobody carries out yet does nothing.
-ErrorCode GTableView::ClickHeaderMarks(UINT keys, CPoint point)
+void GTableView::ClickHeaderMarks(UINT keys, CPoint point)
 {
-    if (FindDivider(point).mode != NoMode) return 0;
     const Hit hit = HitTest(point);
-    if (hit.area == GGridHit::Nothing) return 0;
-    if (hit.slot < 0) {
-        MessageBeep(MB_ICONEXCLAMATION);
-        return 0;
-    }
-    const auto run = [&](UINT command) -> ErrorCode {
+    if (hit.area == GGridHit::Nothing || FindDivider(point).mode != NoMode) return;
+    if (hit.slot < 0) return MessageBeep(MB_ICONEXCLAMATION);
+    if (const UINT command = GetMarkCommand(hit, keys, point))
         PostMessage(WM_COMMAND, command); // once this one is over
-        return 0;
-    };
-    switch (GetMarkAt(hit, keys, point)) {
-    case Mark::DimensionNote:
-        return run(ID_DIMENSION_SUMMARY);
-    case Mark::ItemNote:
-        return run(ID_ITEM_SUMMARY);
-    case Mark::OpenGroup:
-        return run(ID_OPEN_GROUP);
-    case Mark::CloseGroup:
-        return run(ID_CLOSE_GROUP);
-    case Mark::None:
-        break;
-    }
-    return 0;
 }
 
 // ---- a range of labels ---------------------------------------------------------------------------------------------

@@ -112,27 +112,18 @@ private:
         LayerButtonResize = 12,
         ItemRangeDrag = 13
     };
-    enum class Mark
-    {
-        None,
-        DimensionNote,
-        ItemNote,
-        OpenGroup,
-        CloseGroup
-    };
     void OnLButtonDown(UINT keys, CPoint point);
     void OnLButtonUp(UINT keys, CPoint point);
     void OnMouseMove(UINT keys, CPoint point);
     ErrorCode ButtonDown(UINT keys, CPoint point);
     ErrorCode SelectAt(UINT keys, CPoint point);
-    // With clicks, a release on the header that was pressed works its marks.
-    ErrorCode EndMouseMode(UINT keys, CPoint point, bool clicks);
+    ErrorCode EndMouseMode(UINT keys, CPoint point);
     ErrorCode TrackMouse(UINT keys, CPoint point);
     void TrackHover(UINT keys, CPoint point);
     void RefreshPointer();
-    ErrorCode ClickHeaderMarks(UINT keys, CPoint point);
+    void ClickHeaderMarks(UINT keys, CPoint point);
     GHeaderLabel GetLabelAt(const Hit& hit, CPoint point) const;
-    Mark GetMarkAt(const Hit& hit, UINT keys, CPoint point) const;
+    UINT GetMarkCommand(const Hit& hit, UINT keys, CPoint point);
 
     // Selecting a range of labels
     ErrorCode BeginItemDrag(bool shift);
