@@ -71,34 +71,23 @@ CRect GGridGeometry::GetCellRect(int32_t row, int32_t column) const
     return {left + 1, top + 1, left + columnWidth, top + rowHeight};
 }
 
-CRect GGridGeometry::GetRowLabelRect(int32_t slot, const Group& group) const
+CRect GGridGeometry::GetLabelRect(GZview_Position place, int32_t slot, const Group& group) const
 {
-    const auto i = static_cast<size_t>(slot);
-    return {labelEdges[i] + 1, std::max(group.begin, headerHeight) + 1, labelEdges[i + 1],
-            std::min(group.end, client.bottom)};
-}
-
-CRect GGridGeometry::GetColumnLabelRect(int32_t slot, const Group& group) const
-{
-    const int32_t top = (slot + 1) * rowHeight + 1;
-    const int32_t left = std::max(group.begin, headerWidth) + 1;
-    if (IsInnermost(slot)) return {left, top, group.end, headerHeight};
-    return {left, top, std::min(group.end, client.right), top + rowHeight - 1};
+    CRect rect = GetStripRect(place, slot);
+    if (place == GZview_Position::Row)
+        return {rect.left + 1, std::max(group.begin, rect.top) + 1, rect.right, std::min(group.end, client.bottom)};
+    // The text of the last column stands where it will be once the whole column is in sight.
+    const int32_t right = IsInnermost(place, slot) ? group.end : std::min(group.end, client.right);
+    return {std::max(group.begin, rect.left) + 1, rect.top + 1, right, rect.bottom};
 }
 
 CRect GGridGeometry::GetNameRect(GZview_Position place, int32_t slot) const
 {
     const auto i = static_cast<size_t>(slot);
-    if (place == GZview_Position::Row)
-        return {labelEdges[i] + 2, headerHeight - rowHeight + 2, labelEdges[i + 1] - 1, headerHeight - 1};
-    const int32_t top = (slot + 1) * rowHeight + 1;
-    return {2, top + 1, headerWidth - 1, top + rowHeight - 2};
-}
-
-CRect GGridGeometry::GetLayerRect(int32_t slot) const
-{
-    const auto i = static_cast<size_t>(slot);
-    return {layerEdges[i] + 2, 1, layerEdges[i + 1] - 1, rowHeight - 1};
+    const int32_t top = (slot + 1) * rowHeight;
+    if (place == GZview_Position::Column) return {2, top + 2, headerWidth - 1, top + rowHeight - 1};
+    if (place == GZview_Position::Layer) return {layerEdges[i] + 2, 1, layerEdges[i + 1] - 1, rowHeight - 1};
+    return {labelEdges[i] + 2, headerHeight - rowHeight + 2, labelEdges[i + 1] - 1, headerHeight - 1};
 }
 
 CRect GGridGeometry::GetStripRect(GZview_Position place, int32_t slot) const
@@ -109,7 +98,8 @@ CRect GGridGeometry::GetStripRect(GZview_Position place, int32_t slot) const
         return {labelEdges[i], headerHeight, labelEdges[i + 1], client.bottom};
     }
     const int32_t top = (slot + 1) * rowHeight;
-    return {headerWidth, top, client.right, IsInnermost(slot) ? headerHeight : top + rowHeight};
+    return {headerWidth, top, client.right,
+            IsInnermost(GZview_Position::Column, slot) ? headerHeight : top + rowHeight};
 }
 
 void GGridGeometry::CountVisible(GZview_Layout& layout) const
@@ -188,8 +178,9 @@ GGridHit GGridGeometry::HitTest(CPoint point, int32_t margin) const
         }
         hit.slot = std::min(y / rowHeight, columns) - 1;
         const int32_t top = (hit.slot + 1) * rowHeight;
-        const int32_t end = IsInnermost(hit.slot) ? headerHeight : top + rowHeight; // of the labels
-        const int32_t bottom = x < headerWidth ? top + rowHeight : end;             // of what is under the point
+        const int32_t end =
+            IsInnermost(GZview_Position::Column, hit.slot) ? headerHeight : top + rowHeight; // of the labels
+        const int32_t bottom = x < headerWidth ? top + rowHeight : end; // of what is under the point
         if (y < top + margin || y > bottom - margin) {
             const int32_t line = y < top + margin ? top : end;
             if (line == end) ++hit.slot;

@@ -56,12 +56,15 @@ public:
     int32_t GetStep(GZview_Position place, int32_t slot) const;
     int32_t GetLineCount(GZview_Position place) const { return GetStep(place, -1); } // rows or columns of the grid
 
+    bool IsInnermost(GZview_Position place, int32_t slot) const
+    {
+        return slot + 1 == static_cast<int32_t>(m_layout.List(place).size());
+    }
+
     // Without the lines around them. Rows and columns count from the first visible ones.
     CRect GetCellRect(int32_t row, int32_t column) const;
-    CRect GetRowLabelRect(int32_t slot, const Group& group) const;
-    CRect GetColumnLabelRect(int32_t slot, const Group& group) const;
-    CRect GetNameRect(GZview_Position place, int32_t slot) const; // the box with the name of a row or column dimension
-    CRect GetLayerRect(int32_t slot) const;                       // the box of a layer dimension
+    CRect GetLabelRect(GZview_Position place, int32_t slot, const Group& group) const;
+    CRect GetNameRect(GZview_Position place, int32_t slot) const; // the box with the name of a dimension
     // The labels of a dimension beside the rows or above the columns.
     CRect GetStripRect(GZview_Position place, int32_t slot) const;
 
@@ -80,9 +83,5 @@ public:
     std::vector<int32_t> layerEdges;
 
 private:
-    bool IsInnermost(int32_t columnSlot) const
-    {
-        return columnSlot + 1 == static_cast<int32_t>(m_layout.aColumnDimensions.size());
-    }
     const GZview_Layout& m_layout;
 };

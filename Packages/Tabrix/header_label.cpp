@@ -75,7 +75,7 @@ bool GHeaderLabel::IsOnLink(CPoint point) const
                        [&](const Line& line) { return line.isLink && line.rect.PtInRect(point); });
 }
 
-GHeaderLabel GHeaderLabel::OfColumn(CDC& dc, const CRect& rect, const GZview_Header& item, bool isInnermost)
+static GHeaderLabel OfColumn(CDC& dc, const CRect& rect, const GZview_Header& item, bool isInnermost)
 {
     GHeaderLabel label;
     Writer writer(dc, label);
@@ -83,25 +83,25 @@ GHeaderLabel GHeaderLabel::OfColumn(CDC& dc, const CRect& rect, const GZview_Hea
     const int32_t middle = (rect.left + rect.right) / 2, room = rect.Width() - 2;
     if (!isInnermost) {
         // The mark follows the text, and both together stand in the middle.
-        const int32_t note = item.hasNote ? NoteWidth : 0;
+        const int32_t note = item.hasNote ? GHeaderLabel::NoteWidth : 0;
         const CRect text = writer.Write(item.text, room - note, middle + 1 - note / 2, rect.top + 1, TA_CENTER);
         if (item.hasNote) label.noteMark = MarkAt(text.right + 1, rect.top + 2);
         return label;
     }
     const int32_t first = rect.top + 1, second = first + writer.LineHeight();
-    if (item.hasNote) label.noteMark = MarkAt(rect.right - NoteWidth, second + 3);
+    if (item.hasNote) label.noteMark = MarkAt(rect.right - GHeaderLabel::NoteWidth, second + 3);
     if (writer.Measure(item.text) <= room) {
         writer.Write(item.text, room, middle + 1, first, TA_CENTER);
         return label;
     }
     const int32_t end = FindBreak(dc, item.text, room);
-    const int32_t note = item.hasNote ? NoteWidth : 0;
+    const int32_t note = item.hasNote ? GHeaderLabel::NoteWidth : 0;
     writer.Write(item.text.Left(end).TrimRight(), room, middle, first, TA_CENTER);
     writer.Write(item.text.Mid(end).TrimLeft(), room - note, middle - note / 2, second, TA_CENTER);
     return label;
 }
 
-GHeaderLabel GHeaderLabel::OfRow(CDC& dc, const CRect& rect, const GZview_Header& item, bool isInnermost)
+static GHeaderLabel OfRow(CDC& dc, const CRect& rect, const GZview_Header& item, bool isInnermost)
 {
     constexpr int32_t Indent = 17;
     GHeaderLabel label;
@@ -109,23 +109,30 @@ GHeaderLabel GHeaderLabel::OfRow(CDC& dc, const CRect& rect, const GZview_Header
     writer.Select(item.isGroup);
     const int32_t centred = rect.top + rect.Height() / 2 - writer.LineHeight() / 2;
     const int32_t top = isInnermost ? rect.top + 1 : std::max(rect.top + 1, centred);
-    const int32_t room = rect.Width() - Indent - 1 - (item.hasNote ? NoteWidth : 0);
+    const int32_t room = rect.Width() - Indent - 1 - (item.hasNote ? GHeaderLabel::NoteWidth : 0);
     writer.Write(item.text, room, rect.left + Indent, top);
-    if (item.hasNote) label.noteMark = MarkAt(rect.right - NoteWidth, top + 1);
+    if (item.hasNote) label.noteMark = MarkAt(rect.right - GHeaderLabel::NoteWidth, top + 1);
     return label;
+}
+
+GHeaderLabel GHeaderLabel::OfItem(CDC& dc, GZview_Position place, const CRect& rect, const GZview_Header& item,
+                                  bool isInnermost)
+{
+    return place == GZview_Position::Row ? OfRow(dc, rect, item, isInnermost) : OfColumn(dc, rect, item, isInnermost);
 }
 
 GHeaderLabel GHeaderLabel::OfName(CDC& dc, const CRect& rect, const GDimensionHeader& dimension, bool atRight)
 {
     GHeaderLabel label;
     Writer writer(dc, label);
-    const int32_t marks = (dimension.hasNote ? NoteWidth : 0) + (dimension.groupLevel > 0 ? LevelWidth : 0);
+    const int32_t marks =
+        (dimension.hasNote ? GHeaderLabel::NoteWidth : 0) + (dimension.groupLevel > 0 ? LevelWidth : 0);
     const int32_t top = rect.top, room = rect.Width() - marks - 2;
     if (atRight)
         writer.Write(dimension.name, room, rect.right - marks - 1, top, TA_RIGHT);
     else
         writer.Write(dimension.name, room, rect.left + 1, top);
-    if (dimension.hasNote) label.noteMark = MarkAt(rect.right - NoteWidth, top + 1);
+    if (dimension.hasNote) label.noteMark = MarkAt(rect.right - GHeaderLabel::NoteWidth, top + 1);
     if (dimension.groupLevel > 0) label.levelMark = MarkAt(rect.right - marks, top + 1);
     return label;
 }
@@ -135,7 +142,8 @@ GHeaderLabel GHeaderLabel::OfLayer(CDC& dc, const CRect& rect, const GDimensionH
 {
     GHeaderLabel label;
     Writer writer(dc, label);
-    const int32_t marks = (dimension.hasNote ? NoteWidth : 0) + (dimension.groupLevel > 0 ? LevelWidth : 0);
+    const int32_t marks =
+        (dimension.hasNote ? GHeaderLabel::NoteWidth : 0) + (dimension.groupLevel > 0 ? LevelWidth : 0);
     const int32_t top = rect.top + 1;
     int32_t x = writer.Write(dimension.name, rect.Width() - marks - 1, rect.left + 1, top).right;
     if (dimension.groupLevel > 0) {
@@ -144,13 +152,13 @@ GHeaderLabel GHeaderLabel::OfLayer(CDC& dc, const CRect& rect, const GDimensionH
     }
     if (dimension.hasNote) {
         label.noteMark = MarkAt(x + 2, rect.top + 2);
-        x += NoteWidth;
+        x += GHeaderLabel::NoteWidth;
     }
     if (!item) return label;
     x = writer.Write(": ", rect.right - x, x, top).right;
     writer.Select(item->isGroup);
-    writer.Write(item->text, rect.right - x - (item->hasNote ? NoteWidth : 0) - 1, x, top);
-    if (item->hasNote) label.itemNoteMark = MarkAt(rect.right - NoteWidth, rect.top + 2);
+    writer.Write(item->text, rect.right - x - (item->hasNote ? GHeaderLabel::NoteWidth : 0) - 1, x, top);
+    if (item->hasNote) label.itemNoteMark = MarkAt(rect.right - GHeaderLabel::NoteWidth, rect.top + 2);
     return label;
 }
 
@@ -160,5 +168,5 @@ int32_t GHeaderLabel::GetLayerWidth(CDC& dc, const GDimensionHeader& dimension, 
     const CRect rect{0, 0, Endless, 20};
     const GHeaderLabel label = OfLayer(dc, rect, dimension, item);
     const int32_t end = std::max({label.lines.back().rect.right, label.noteMark.right, label.levelMark.right});
-    return end + (item && item->hasNote ? NoteWidth : 0) + Frame + 2;
+    return end + (item && item->hasNote ? GHeaderLabel::NoteWidth : 0) + Frame + 2;
 }

@@ -33,9 +33,9 @@ struct GHeaderLabel
     static constexpr int32_t NoteWidth = 15; // that the marks take from a label
     static constexpr int32_t LevelWidth = 13;
 
-    // Above the columns; only the innermost dimension has room for two lines.
-    static GHeaderLabel OfColumn(CDC& dc, const CRect& rect, const GZview_Header& item, bool isInnermost);
-    static GHeaderLabel OfRow(CDC& dc, const CRect& rect, const GZview_Header& item, bool isInnermost);
+    // Beside the rows or above the columns, where only the innermost dimension has room for two lines.
+    static GHeaderLabel OfItem(CDC& dc, GZview_Position place, const CRect& rect, const GZview_Header& item,
+                               bool isInnermost);
     // Names of column dimensions stand at the right, beside their labels.
     static GHeaderLabel OfName(CDC& dc, const CRect& rect, const GDimensionHeader& dimension, bool atRight);
     // "Year: 1950". The second line is the item; null for a dimension that shows none.

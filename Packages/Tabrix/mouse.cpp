@@ -49,22 +49,15 @@ GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
     if (slot >= runs.size() || runs[slot].dimension != hit.dimension) return {};
     CDC dc(const_cast<GTableView&>(*this));
     const GGridGeometry geometry = GetGeometry();
-    if (place == GZview_Position::Layer) return GetLayerLabel(dc, geometry, hit.slot);
-    if (hit.row < 0 && hit.column < 0)
-        return GHeaderLabel::OfName(dc, geometry.GetNameRect(place, hit.slot),
-                                    m_dimensionHeaders[static_cast<size_t>(hit.dimension)],
-                                    place == GZview_Position::Column);
-    if (hit.position < 0) return {};
-    const bool isRow = place == GZview_Position::Row;
+    if (place == GZview_Position::Layer || (hit.row < 0 && hit.column < 0))
+        return GetNameLabel(dc, geometry, place, hit.slot);
     const auto groups = geometry.GetGroups(place, hit.slot);
     const std::vector<GZview_Header>& headers = runs[slot].headers;
-    const bool isInnermost = slot + 1 == Layout().List(place).size();
-    for (size_t i = 0; i < std::min(groups.size(), headers.size()); ++i) {
-        if ((isRow ? point.y : point.x) >= groups[i].end) continue;
-        return isRow ? GHeaderLabel::OfRow(dc, geometry.GetRowLabelRect(hit.slot, groups[i]), headers[i], isInnermost)
-                     : GHeaderLabel::OfColumn(dc, geometry.GetColumnLabelRect(hit.slot, groups[i]), headers[i],
-                                              isInnermost);
-    }
+    const int32_t along = place == GZview_Position::Row ? point.y : point.x;
+    for (size_t i = 0; i < std::min(groups.size(), headers.size()); ++i)
+        if (along < groups[i].end)
+            return GHeaderLabel::OfItem(dc, place, geometry.GetLabelRect(place, hit.slot, groups[i]), headers[i],
+                                        geometry.IsInnermost(place, hit.slot));
     return {};
 }
 

@@ -47,11 +47,14 @@ struct LabelLook
     bool isSelected;
 };
 
-static LabelLook SelectLabelColours(bool isSelected, GPrefs_Color ground, bool whiteText)
+static LabelLook SelectLabelColours(GZview_Position place, bool isSelected)
 {
     const GPrefs_Preferences& preferences = GPrefs_UserPreferences;
-    return isSelected ? LabelLook{preferences.selectionColor, preferences.selectedText, true}
-                      : LabelLook{ground, whiteText, false};
+    if (isSelected) return {preferences.selectionColor, preferences.selectedText, true};
+    if (place == GZview_Position::Row) return {preferences.rowDimensionColor, preferences.rowDimensionText, false};
+    if (place == GZview_Position::Column)
+        return {preferences.columnDimensionColor, preferences.columnDimensionText, false};
+    return {preferences.dimensionBarColor, preferences.dimensionBarText, false};
 }
 
 static void DrawLabel(CDC& dc, const CRect& rect, const GHeaderLabel& label, const LabelLook& look)
@@ -234,8 +237,8 @@ ErrorCode GTableView::PaintTable(CDC& dc)
 
     PaintLayerBar(dc, geometry);
     const ErrorCode code = PaintCells(dc, geometry);
-    PaintColumnHeaders(dc, geometry);
-    PaintRowHeaders(dc, geometry);
+    PaintHeaders(dc, geometry, GZview_Position::Column);
+    PaintHeaders(dc, geometry, GZview_Position::Row);
     PaintBorders(dc, geometry);
     DrawDropFeedback(dc);
     DrawTrackingLine(dc);
@@ -244,38 +247,94 @@ ErrorCode GTableView::PaintTable(CDC& dc)
 
 void GTableView::PaintLayerBar(CDC& dc, const GGridGeometry& geometry)
 {
-    const GPrefs_Preferences& preferences = GPrefs_UserPreferences;
-    const std::vector<int32_t>& dimensions = Layout().aLayerDimensions;
     dc.FillSolidRect({0, 0, geometry.client.right, geometry.rowHeight}, White);
-    for (size_t slot = 0; slot < dimensions.size(); ++slot) {
-        const bool isCurrent = dimensions[slot] == GetModel()->GetCurrentDimension();
-        const CRect box = geometry.GetLayerRect(static_cast<int32_t>(slot));
-        PaintNameBox(dc, box, GetLayerLabel(dc, geometry, static_cast<int32_t>(slot)), isCurrent,
-                     preferences.dimensionBarColor, preferences.dimensionBarText);
+    for (int32_t slot = 0; slot < GetModel()->GetLayerDimensionCount(); ++slot) {
+        PaintNameBox(dc, geometry, GZview_Position::Layer, slot);
         dc.SelectObject(GreyPen);
-        const int32_t end = geometry.layerEdges[slot + 1];
+        const int32_t end = geometry.layerEdges[static_cast<size_t>(slot) + 1];
         DrawLine(dc, {end, 0}, {end, geometry.rowHeight});
     }
 }
 
-GHeaderLabel GTableView::GetLayerLabel(CDC& dc, const GGridGeometry& geometry, int32_t slot) const
+// ---- headers -------------------------------------------------------------------------------------------------------
+
+void GTableView::PaintHeaders(CDC& dc, const GGridGeometry& geometry, GZview_Position place)
 {
-    const auto i = static_cast<size_t>(slot);
-    const auto& headers = m_headers[static_cast<size_t>(GZview_Position::Layer)][i].headers;
-    return GHeaderLabel::OfLayer(dc, geometry.GetLayerRect(slot),
-                                 m_dimensionHeaders[static_cast<size_t>(Layout().aLayerDimensions[i])],
-                                 headers.empty() ? nullptr : &headers.front());
+    const auto count = static_cast<int32_t>(Layout().List(place).size());
+    const int32_t names = geometry.headerHeight - geometry.rowHeight;
+    if (count == 0)
+        dc.FillSolidRect(place == GZview_Position::Row
+                             ? CRect{0, names, geometry.headerWidth, geometry.client.bottom}
+                             : CRect{0, geometry.rowHeight, geometry.client.right, 2 * geometry.rowHeight},
+                         White);
+    for (int32_t slot = 0; slot < count; ++slot) {
+        PaintLabels(dc, geometry, place, slot);
+        PaintNameBox(dc, geometry, place, slot);
+    }
 }
 
-void GTableView::PaintNameBox(CDC& dc, const CRect& rect, const GHeaderLabel& label, bool isCurrent, COLORREF ground,
-                              bool whiteText)
+void GTableView::PaintLabels(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot)
 {
-    const LabelLook look = SelectLabelColours(isCurrent, ground, whiteText);
+    const bool isRow = place == GZview_Position::Row, isInnermost = geometry.IsInnermost(place, slot);
+    const HeaderRun& run = m_headers[static_cast<size_t>(place)][static_cast<size_t>(slot)];
+    const CRect strip = geometry.GetStripRect(place, slot), &client = geometry.client;
+    dc.FillSolidRect(strip, SelectLabelColours(place, false).ground);
+    const auto groups = geometry.GetGroups(place, slot);
+    for (size_t i = 0; i < groups.size(); ++i) {
+        const CRect rect = geometry.GetLabelRect(place, slot, groups[i]);
+        if (i < run.headers.size() && dc.RectVisible(rect)) {
+            const LabelLook look = SelectLabelColours(place, IsLabelSelected(run.dimension, groups[i].position));
+            DrawLabel(dc, rect, GHeaderLabel::OfItem(dc, place, rect, run.headers[i], isInnermost), look);
+            dc.SelectObject(look.isSelected ? GreyPen : WHITE_PEN);
+            DrawLine(dc, {rect.left, rect.top}, isRow ? CPoint{rect.right, rect.top} : CPoint{rect.left, rect.bottom});
+        }
+        // Groups of the outer dimensions are told apart all through the cells.
+        dc.SelectObject(GreyPen);
+        for (const int32_t edge : {groups[i].begin, groups[i].end})
+            if (isRow) {
+                const int32_t y = std::clamp(edge, strip.top, std::max(strip.top, client.bottom));
+                DrawLine(dc, {strip.left, y}, {isInnermost ? strip.right : client.right, y});
+            } else {
+                const int32_t x = std::clamp(edge, strip.left, std::max(strip.left, client.right));
+                DrawLine(dc, {x, strip.top}, {x, isInnermost ? strip.bottom : client.bottom});
+            }
+    }
+}
+
+// The name of a dimension; in the layer bar with its item.
+GHeaderLabel GTableView::GetNameLabel(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot) const
+{
+    const HeaderRun& run = m_headers[static_cast<size_t>(place)][static_cast<size_t>(slot)];
+    const GDimensionHeader& dimension = m_dimensionHeaders[static_cast<size_t>(run.dimension)];
+    const CRect rect = geometry.GetNameRect(place, slot);
+    if (place != GZview_Position::Layer)
+        return GHeaderLabel::OfName(dc, rect, dimension, place == GZview_Position::Column);
+    return GHeaderLabel::OfLayer(dc, rect, dimension, run.headers.empty() ? nullptr : &run.headers.front());
+}
+
+void GTableView::PaintNameBox(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot)
+{
+    const bool isCurrent = Layout().List(place)[static_cast<size_t>(slot)] == GetModel()->GetCurrentDimension();
+    const LabelLook look = SelectLabelColours(place, isCurrent);
+    const CRect rect = geometry.GetNameRect(place, slot);
     CRect outline = rect;
     outline.InflateRect(1, 1);
     dc.FillSolidRect(outline, look.ground);
-    DrawLabel(dc, rect, label, look);
+    DrawLabel(dc, rect, GetNameLabel(dc, geometry, place, slot), look);
     DrawBoxEdge(dc, rect, isCurrent);
+}
+
+void GTableView::PaintBorders(CDC& dc, const GGridGeometry& geometry)
+{
+    const int32_t height = geometry.rowHeight, names = geometry.headerHeight - height;
+    dc.SelectObject(GreyPen);
+    for (int32_t y = height; y <= geometry.headerHeight; y += height)
+        DrawLine(dc, {0, y}, {y == names ? geometry.headerWidth : geometry.client.right, y});
+    DrawLine(dc, {0, 0}, {0, geometry.client.bottom});
+    for (size_t i = 1; i < geometry.labelEdges.size(); ++i)
+        DrawLine(dc, {geometry.labelEdges[i], names}, {geometry.labelEdges[i], geometry.client.bottom});
+    if (Layout().aRowDimensions.empty())
+        DrawLine(dc, {geometry.headerWidth, geometry.headerHeight}, {geometry.headerWidth, geometry.client.bottom});
 }
 
 // ---- cells ---------------------------------------------------------------------------------------------------------
@@ -434,94 +493,4 @@ void GTableView::DrawCurrentCellFrame(CDC& dc, const GGridGeometry& geometry)
     dc.FrameRect(rect, isSelected ? WHITE_BRUSH : BLACK_BRUSH);
     rect.DeflateRect(1, 1);
     dc.FrameRect(rect, isSelected ? WHITE_BRUSH : BLACK_BRUSH);
-}
-
-// ---- headers -------------------------------------------------------------------------------------------------------
-
-void GTableView::PaintColumnHeaders(CDC& dc, const GGridGeometry& geometry)
-{
-    const GPrefs_Preferences& preferences = GPrefs_UserPreferences;
-    const std::vector<int32_t>& dimensions = Layout().aColumnDimensions;
-    const int32_t right = geometry.client.right;
-    if (dimensions.empty()) dc.FillSolidRect({0, geometry.rowHeight, right, 2 * geometry.rowHeight}, White);
-    for (size_t slot = 0; slot < dimensions.size(); ++slot) {
-        const int32_t d = dimensions[slot];
-        const auto level = static_cast<int32_t>(slot);
-        const bool isInnermost = slot + 1 == dimensions.size();
-        const CRect strip = geometry.GetStripRect(GZview_Position::Column, level);
-        dc.FillSolidRect(strip, preferences.columnDimensionColor);
-        const auto groups = geometry.GetGroups(GZview_Position::Column, level);
-        const auto& headers = m_headers[static_cast<size_t>(GZview_Position::Column)][slot].headers;
-        for (size_t i = 0; i < groups.size(); ++i) {
-            const CRect rect = geometry.GetColumnLabelRect(level, groups[i]);
-            if (i < headers.size() && dc.RectVisible(rect)) {
-                const LabelLook look =
-                    SelectLabelColours(IsLabelSelected(d, groups[i].position), preferences.columnDimensionColor,
-                                       preferences.columnDimensionText);
-                DrawLabel(dc, rect, GHeaderLabel::OfColumn(dc, rect, headers[i], isInnermost), look);
-                dc.SelectObject(look.isSelected ? GreyPen : WHITE_PEN);
-                DrawLine(dc, {rect.left, rect.top}, {rect.left, rect.bottom});
-            }
-            // Groups of the outer dimensions are told apart all the way down.
-            dc.SelectObject(GreyPen);
-            const int32_t bottom = isInnermost ? geometry.headerHeight : geometry.client.bottom;
-            for (const int32_t x : {std::max(groups[i].begin, geometry.headerWidth), std::min(groups[i].end, right)})
-                DrawLine(dc, {x, strip.top}, {x, bottom});
-        }
-        PaintNameBox(dc, geometry.GetNameRect(GZview_Position::Column, level),
-                     GHeaderLabel::OfName(dc, geometry.GetNameRect(GZview_Position::Column, level),
-                                          m_dimensionHeaders[static_cast<size_t>(d)], true),
-                     d == GetModel()->GetCurrentDimension(), preferences.columnDimensionColor,
-                     preferences.columnDimensionText);
-    }
-}
-
-void GTableView::PaintRowHeaders(CDC& dc, const GGridGeometry& geometry)
-{
-    const GPrefs_Preferences& preferences = GPrefs_UserPreferences;
-    const std::vector<int32_t>& dimensions = Layout().aRowDimensions;
-    const int32_t bottom = geometry.client.bottom;
-    if (dimensions.empty())
-        dc.FillSolidRect({0, geometry.headerHeight - geometry.rowHeight, geometry.headerWidth, bottom}, White);
-    for (size_t slot = 0; slot < dimensions.size(); ++slot) {
-        const int32_t d = dimensions[slot];
-        const auto level = static_cast<int32_t>(slot);
-        const bool isInnermost = slot + 1 == dimensions.size();
-        const CRect strip = geometry.GetStripRect(GZview_Position::Row, level);
-        dc.FillSolidRect(strip, preferences.rowDimensionColor);
-        const auto groups = geometry.GetGroups(GZview_Position::Row, level);
-        const auto& headers = m_headers[static_cast<size_t>(GZview_Position::Row)][slot].headers;
-        for (size_t i = 0; i < groups.size(); ++i) {
-            const CRect rect = geometry.GetRowLabelRect(level, groups[i]);
-            if (i < headers.size() && dc.RectVisible(rect)) {
-                const LabelLook look = SelectLabelColours(IsLabelSelected(d, groups[i].position),
-                                                          preferences.rowDimensionColor, preferences.rowDimensionText);
-                DrawLabel(dc, rect, GHeaderLabel::OfRow(dc, rect, headers[i], isInnermost), look);
-                dc.SelectObject(look.isSelected ? GreyPen : WHITE_PEN);
-                DrawLine(dc, {rect.left, rect.top}, {rect.right, rect.top});
-            }
-            dc.SelectObject(GreyPen);
-            const int32_t right = isInnermost ? strip.right : geometry.client.right;
-            for (const int32_t y : {std::max(groups[i].begin, geometry.headerHeight), std::min(groups[i].end, bottom)})
-                DrawLine(dc, {strip.left, y}, {right, y});
-        }
-        PaintNameBox(dc, geometry.GetNameRect(GZview_Position::Row, level),
-                     GHeaderLabel::OfName(dc, geometry.GetNameRect(GZview_Position::Row, level),
-                                          m_dimensionHeaders[static_cast<size_t>(d)], false),
-                     d == GetModel()->GetCurrentDimension(), preferences.rowDimensionColor,
-                     preferences.rowDimensionText);
-    }
-}
-
-void GTableView::PaintBorders(CDC& dc, const GGridGeometry& geometry)
-{
-    const int32_t height = geometry.rowHeight, names = geometry.headerHeight - height;
-    dc.SelectObject(GreyPen);
-    for (int32_t y = height; y <= geometry.headerHeight; y += height)
-        DrawLine(dc, {0, y}, {y == names ? geometry.headerWidth : geometry.client.right, y});
-    DrawLine(dc, {0, 0}, {0, geometry.client.bottom});
-    for (size_t i = 1; i < geometry.labelEdges.size(); ++i)
-        DrawLine(dc, {geometry.labelEdges[i], names}, {geometry.labelEdges[i], geometry.client.bottom});
-    if (Layout().aRowDimensions.empty())
-        DrawLine(dc, {geometry.headerWidth, geometry.headerHeight}, {geometry.headerWidth, geometry.client.bottom});
 }

@@ -51,6 +51,7 @@ const CMessageMap& GTableView::Messages() const
             On::Update(ID_FIND, &GTableView::OnUpdateNeedsItems),
             On::Update(ID_NEXT_LABEL_FIELD, &GTableView::OnUpdateNeedsItems),
             On::Update(ID_INSERT_ITEM, &GTableView::OnUpdateInsertItem),
+            On::Update(ID_NEXT_LANGUAGE, &GTableView::OnUpdateNextLanguage),
         }};
     return map;
 }

@@ -62,11 +62,10 @@ private:
     void PaintLayerBar(CDC& dc, const GGridGeometry& geometry);
     ErrorCode PaintCells(CDC& dc, const GGridGeometry& geometry);
     void PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column);
-    void PaintColumnHeaders(CDC& dc, const GGridGeometry& geometry);
-    void PaintRowHeaders(CDC& dc, const GGridGeometry& geometry);
+    void PaintHeaders(CDC& dc, const GGridGeometry& geometry, GZview_Position place);
+    void PaintLabels(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot);
+    void PaintNameBox(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot);
     void PaintBorders(CDC& dc, const GGridGeometry& geometry);
-    static void PaintNameBox(CDC& dc, const CRect& rect, const GHeaderLabel& label, bool isCurrent, COLORREF ground,
-                             bool whiteText);
     void RepaintCurrentCell(int32_t oldRow, int32_t oldColumn);
     void DrawCurrentCellFrame(CDC& dc, const GGridGeometry& geometry);
     void CountSelections();
@@ -75,7 +74,7 @@ private:
     void FitLayerBoxes(CDC& dc);
     void UpdateScrollBars();
     bool IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const;
-    GHeaderLabel GetLayerLabel(CDC& dc, const GGridGeometry& geometry, int32_t slot) const;
+    GHeaderLabel GetNameLabel(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot) const;
     CString BuildFootnoteMarks(std::span<const uint8_t> footnotes) const;
     const CString& GetMissingLabel(uint8_t code);
     // A text of the table in the view's language, else in its first one, else in any other.
@@ -165,6 +164,7 @@ private:
     ErrorCode Attach();
     ErrorCode ArrangeTimeSeries();
     bool OnEraseBkgnd(CDC&) { return true; } // the whole window is painted
+    void OnUpdateNextLanguage(CCmdUI& ui) { ui.Enable(m_bAttached && GetModel()->HasLanguages()); }
     void OnTimer(UINT id);
     void OnSetFocus(CWnd* lost);
     void OnKillFocus(CWnd* next);

@@ -1,3 +1,5 @@
+#include "Packages/Prefs/prefs.h"
+#include "Platform/Base/settings.h"
 #include "Tests/User/program.h"
 
 #include <numeric>
@@ -28,14 +30,12 @@ protected:
     {
         const GGridGeometry geometry = View().GetGeometry();
         const auto group = geometry.GetGroups(place, slot)[static_cast<size_t>(index)];
-        const CRect rect =
-            place == Place::Row ? geometry.GetRowLabelRect(slot, group) : geometry.GetColumnLabelRect(slot, group);
+        const CRect rect = geometry.GetLabelRect(place, slot, group);
         return {rect.left + 8, rect.top + 8};
     }
     CPoint Name(Place place, int32_t slot = 0)
     {
-        const GGridGeometry geometry = View().GetGeometry();
-        const CRect rect = place == Place::Layer ? geometry.GetLayerRect(slot) : geometry.GetNameRect(place, slot);
+        const CRect rect = View().GetGeometry().GetNameRect(place, slot);
         return {rect.left + 8, rect.top + 8};
     }
 
@@ -165,6 +165,17 @@ TEST_F(Grid, DimensionsAreDraggedToRowsColumnsAndLayers)
     Drive::Drag(View(), Name(Place::Row), {300, 5});
     EXPECT_EQ(arrangement(), (Arrangement{{AGE}, {YEAR}, {SEX}}));
     EXPECT_EQ(CurrentValue(), value) << "the same cell is current all the time";
+}
+
+TEST_F(Grid, PeriodsRunDownForThoseWhoWantThat)
+{
+    Settings::Set(GPrefs_IniPath, "UserPreferences", "TimeseriesOrientation", "Down");
+    GTableView& grid = Open("unemployment.qvt");
+    Settings::Remove(GPrefs_IniPath, "UserPreferences", "TimeseriesOrientation");
+    const GZview_Layout& layout = grid.GetModel()->GetLayout();
+    EXPECT_EQ(layout.aRowDimensions, Items{1});
+    EXPECT_EQ(layout.aColumnDimensions, Items{0});
+    EXPECT_EQ(layout.nGridRows, 122);
 }
 
 // The grid scrolls while the pointer waits below it, no farther than the labels go.
