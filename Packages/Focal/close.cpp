@@ -239,6 +239,7 @@ ErrorCode GFocal_RenameTable(GFocal_Handle handle, std::string_view path)
 ErrorCode PFocal_Table::Rename(std::string_view newPath)
 {
     if (FileExists(newPath)) return GLOG_FAIL(5585);
+    GLOG_TRY(WriteEverything(*this)); // the container saves itself on the way: it must hold a whole table
     const ErrorCode code = GIfile_Rename(file.get(), newPath);
     if (code == 6251) return MoveTo(newPath); // on another disk
     if (code != 0) return GLOG_FAIL(code);
@@ -249,7 +250,6 @@ ErrorCode PFocal_Table::Rename(std::string_view newPath)
 // The old file goes when the new one is whole and open.
 ErrorCode PFocal_Table::MoveTo(std::string_view newPath)
 {
-    GLOG_TRY(WriteEverything(*this));
     GLOG_TRY(GIfile_Compact(file.get(), newPath));
     GIfile_FilePointer moved;
     (void)CopyAccessRights(path, newPath);

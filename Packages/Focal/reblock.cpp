@@ -185,8 +185,8 @@ ErrorCode GrowFields(PFocal_Table& table, std::span<const int32_t> exponents, PF
     return 0;
 }
 
-// Until the new cells take the place of the old ones everything can be put back. Waiting for the disk before that shows
-// in time whether it has room.
+// Until the new cells take the place of the old ones everything can be put back. Before that they are all written,
+// which shows in time whether the disk has room.
 ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
 {
     GIfile_File* file = table.file.get();
@@ -198,7 +198,6 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
     const auto prepare = [&]() -> ErrorCode {
         if (moves) GLOG_TRY(mover.Move());
         GLOG_TRY(GrowFields(table, exponents, undo));
-        if (hasData) GLOG_TRY(GIfile_Flush(file));
         return moves ? GIfile_MoveSubfile(file, PFOCAL_CELLS, PFOCAL_SCRATCH) : 0;
     };
     if (const ErrorCode code = prepare()) {
@@ -216,9 +215,7 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
         const auto blocks = static_cast<int32_t>(PFocal_CellBlockCount(table));
         if (count < blocks) GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_CELLS, blocks - 1, {}));
     }
-    if (!hasData) return 0;
-    GLOG_TRY(table.WriteDimensionDirectory()); // the file must never tell of another layout than it has
-    return GIfile_Flush(file);
+    return hasData ? table.WriteDimensionDirectory() : 0; // the container must never tell of another layout than it has
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "Packages/Ifile/block.h"
 #include "Packages/Ifile/cache.h"
 #include "Packages/Ifile/index.h"
+#include "Packages/Ifile/room.h"
 #include "Packages/Nfile/nfile.h"
 
 #include <algorithm>
@@ -18,9 +19,7 @@ constexpr uint32_t PageEntries = 4096;
 constexpr uint32_t PageBytes = PageEntries * GIfile_IndexEntry::Size;
 constexpr uint32_t FirstExtent = 992;
 constexpr uint32_t MostFileBytes = 0x7fffffff;
-constexpr uint32_t LargestBlockExtent = 65534; // an entry has 16 bits for the size of its extent
-constexpr uint32_t MostComponents = 1 << 24;   // far more than any table has; a damaged count ends here
-constexpr size_t MostHeldBack = 64;            // as many as the table of free extents can take
+constexpr uint32_t MostComponents = 1 << 24; // far more than any table has; a damaged count ends here
 
 std::atomic<bool> g_threadSafe{false};
 std::atomic<int32_t> g_cacheBytes{1000000};
@@ -28,9 +27,10 @@ std::atomic<int32_t> g_cacheEntries{100};
 
 } // namespace
 
-// One open container. Components reach the file through the cache; the index pages, the directory and the table of free
-// extents follow when everything is flushed. What is given free is used again only after that, so that the file on the
-// disk never points to a place that something else has taken.
+// One open container. The file on the disk is always whole: as it was saved last, or as it is saved now. Whatever
+// changes in between goes to places that the file does not use yet, components when the cache needs their room and the
+// index when the file is saved. Then the directory, which stands in one sector of the disk, is written over the old one
+// and leads there; what only the old one led to is free from then on.
 class GIfile_File
 {
 public:
@@ -67,9 +67,17 @@ public:
     std::recursive_mutex section;
 
 private:
+    // Where something lies, and for which save it was put there: until that one is done nothing on the disk leads
+    // there.
+    struct Place
+    {
+        uint32_t offset = 0; // 0: nowhere yet
+        uint32_t size = 0;
+        uint32_t round = 0;
+    };
     struct Page
     {
-        uint32_t offset = 0;
+        Place place;
         bool changed = false;
         std::vector<GIfile_IndexEntry> entries; // none: not read yet
     };
@@ -77,6 +85,8 @@ private:
     {
         GIfile_SubfileRecord record;
         std::vector<Page> pages; // none: not read yet
+        Place list;              // of the pages, when paged
+        bool moved = false;      // a page has another place than the list or the record says
 
         bool IsPaged() const { return (record.flags & GIfile_SubfileRecord::Paged) != 0; }
         uint32_t PageCount() const { return IsPaged() ? record.capacity / PageEntries : record.capacity > 0 ? 1 : 0; }
@@ -99,17 +109,18 @@ private:
     ErrorCode ForEachEntry(Subfile& subfile,
                            FunctionRef<ErrorCode(uint32_t component, GIfile_IndexEntry& entry)> visit);
     ErrorCode GrowIndex(Subfile& subfile, uint32_t component);
-    ErrorCode GrowSinglePage(Subfile& subfile, uint32_t capacity);
+    ErrorCode WriteIndex(Subfile& subfile);
 
     // Room.
-    ErrorCode LoadExtents();
-    ErrorCode WriteExtents();
-    ErrorCode PlaceBlock(std::span<const uint8_t> bytes, GIfile_Extent& extent);
-    ErrorCode PlacePage(std::span<const uint8_t> bytes, uint32_t& offset);
-    ErrorCode Append(std::span<const uint8_t> bytes, uint32_t& offset);
-    void Free(uint32_t offset, uint32_t size);
-    void RecordFree(const GIfile_Extent& extent);
+    bool HasRoom(size_t size) const { return m_room.GetLargest() >= size || m_end + size <= MostFileBytes; }
+    ErrorCode Store(std::span<const uint8_t> bytes, Place& place);
+    void Free(const Place& place);
+    ErrorCode WriteRoom();
 
+    static Place PlaceOf(const GIfile_IndexEntry& entry)
+    {
+        return {entry.offset, static_cast<uint32_t>(entry.allocated), entry.round};
+    }
     ErrorCode ReadBlock(const GIfile_IndexEntry& entry);
     ErrorCode WriteBlock(int32_t subfile, int32_t component, const GIfile_Array& array);
     auto Writer()
@@ -118,8 +129,11 @@ private:
             return WriteBlock(subfile, component, array);
         };
     }
-    ErrorCode WriteBack(); // all that is in memory
-    ErrorCode FlushMetadata();
+    ErrorCode WriteComponents(); // those that only the cache has
+    ErrorCode WriteHeader();
+    ErrorCode WriteDirectory();
+    ErrorCode SaveIndex();
+    ErrorCode Sync();
     ErrorCode CopyTo(File& target);
     ErrorCode Reopen(const std::string& path);
 
@@ -131,9 +145,10 @@ private:
     bool m_headerChanged = false;
     std::array<Subfile, GIFILE_SUBFILES> m_subfiles;
     bool m_directoryChanged = false;
-    std::vector<GIfile_Extent> m_extents; // none: not read yet
-    bool m_extentsChanged = false;
-    std::vector<GIfile_Extent> m_heldBack; // free after the next flush
+    uint32_t m_round = 1; // of saving: what was there before has 0
+    GIfile_Room m_room;
+    bool m_roomChanged = false;
+    std::vector<Place> m_heldBack; // free after the next save
     GIfile_Cache m_cache;
     std::vector<uint8_t> m_block; // scratch
 };
@@ -159,7 +174,6 @@ ErrorCode GIfile_File::Create(std::string_view path, bool exclusive)
         return GLOG_FAIL(GNfile_ErrnoToCode(error));
     std::vector<uint8_t> head(FirstExtent);
     m_header.Write(head);
-    m_extents.resize(static_cast<size_t>(m_header.extentCount));
     if (const ErrorCode code = WriteAt(0, head)) {
         m_file.Discard();
         (void)RemoveFile(path);
@@ -201,62 +215,78 @@ ErrorCode GIfile_File::ReadHead(bool anyVersion)
     GLOG_TRY(GIfile_ReadRecords<GIfile_SubfileRecord>(bytes, records));
     for (size_t i = 0; i < records.size(); ++i) {
         if (records[i].count > MostComponents || records[i].capacity > MostComponents) return GLOG_FAIL(6473);
-        m_subfiles[i] = {records[i], {}};
+        m_subfiles[i] = {.record = records[i], .pages = {}, .list = {}, .moved = false};
     }
+    if (m_readOnly) return 0;
+
+    m_room = {};
+    std::vector<GIfile_Extent> extents(static_cast<size_t>(m_header.extentCount));
+    GLOG_TRY(ReadAt(m_header.extents, static_cast<uint32_t>(extents.size()) * GIfile_Extent::Size, bytes));
+    GLOG_TRY(GIfile_ReadRecords<GIfile_Extent>(bytes, extents));
+    for (const GIfile_Extent& extent : extents) // what a damaged file calls free may be its own head
+        if (extent.offset >= FirstExtent && uint64_t{extent.offset} + extent.size <= m_end)
+            m_room.Add(extent.offset, extent.size);
     return 0;
 }
 
-ErrorCode GIfile_File::WriteBack()
+ErrorCode GIfile_File::WriteComponents()
 {
     if (m_readOnly) return 0;
     GLOG_TRY(m_cache.WriteChanged(Writer()));
-    return FlushMetadata();
-}
-
-// At every moment the file on the disk is one that may be opened and written: what the index uses is never listed as
-// free. So extents that were taken leave the list first, and those that were given back join it last.
-ErrorCode GIfile_File::FlushMetadata()
-{
-    GLOG_TRY(WriteExtents());
-    for (Subfile& subfile : m_subfiles)
-        for (Page& page : subfile.pages)
-            if (page.changed) {
-                GLOG_TRY(WriteRecordsAt<GIfile_IndexEntry>(page.offset, page.entries));
-                page.changed = false;
-            }
-    if (m_directoryChanged) {
-        std::array<GIfile_SubfileRecord, GIFILE_SUBFILES> records;
-        for (size_t i = 0; i < records.size(); ++i) {
-            records[i] = m_subfiles[i].record;
-            records[i].flags &= ~2; // a mark of other writers
-        }
-        GLOG_TRY(WriteRecordsAt<GIfile_SubfileRecord>(m_header.directory, records));
-        m_directoryChanged = false;
-    }
-    if (!m_heldBack.empty()) {
-        GLOG_TRY(LoadExtents());
-        for (const GIfile_Extent& extent : m_heldBack)
-            RecordFree(extent);
-        m_heldBack.clear();
-        GLOG_TRY(WriteExtents());
-    }
-    if (m_headerChanged) {
-        GLOG_TRY(WriteRecordsAt<GIfile_Header>(0, std::span(&m_header, 1)));
-        m_headerChanged = false;
-    }
-    return 0;
-}
-
-ErrorCode GIfile_File::WriteExtents()
-{
-    if (m_extentsChanged) GLOG_TRY(WriteRecordsAt<GIfile_Extent>(m_header.extents, m_extents));
-    m_extentsChanged = false;
-    return 0;
+    return GNfile_ErrnoToCode(m_file.Flush());
 }
 
 ErrorCode GIfile_File::Flush()
 {
-    GLOG_TRY(WriteBack());
+    if (m_readOnly) return 0;
+    GLOG_TRY(WriteComponents());
+    return SaveIndex();
+}
+
+// What was taken leaves the list of free room before the directory leads there, and what it no longer leads to joins
+// the list after that. Marked components need version 4: it comes before them and goes after them.
+ErrorCode GIfile_File::SaveIndex()
+{
+    for (Subfile& subfile : m_subfiles)
+        GLOG_TRY(WriteIndex(subfile));
+    GLOG_TRY(WriteRoom());
+    if (m_header.version == 4) GLOG_TRY(WriteHeader());
+    if (m_directoryChanged) {
+        GLOG_TRY(Sync());
+        GLOG_TRY(WriteDirectory());
+        ++m_round;
+    }
+    GLOG_TRY(Sync());
+    for (const Place& place : m_heldBack)
+        m_room.Add(place.offset, place.size);
+    m_roomChanged = m_roomChanged || !m_heldBack.empty();
+    m_heldBack.clear();
+    GLOG_TRY(WriteHeader());
+    GLOG_TRY(WriteRoom());
+    return GNfile_ErrnoToCode(m_file.Flush());
+}
+
+ErrorCode GIfile_File::WriteHeader()
+{
+    if (m_headerChanged) GLOG_TRY(WriteRecordsAt<GIfile_Header>(0, std::span(&m_header, 1)));
+    m_headerChanged = false;
+    return 0;
+}
+
+ErrorCode GIfile_File::WriteDirectory()
+{
+    std::array<GIfile_SubfileRecord, GIFILE_SUBFILES> records;
+    for (size_t i = 0; i < records.size(); ++i) {
+        records[i] = m_subfiles[i].record;
+        records[i].flags &= ~2; // a mark of other writers
+    }
+    GLOG_TRY(WriteRecordsAt<GIfile_SubfileRecord>(m_header.directory, records));
+    m_directoryChanged = false;
+    return 0;
+}
+
+ErrorCode GIfile_File::Sync()
+{
     if (!m_unsynced) return 0;
     if (const SystemError error = m_file.Sync()) return GLOG_FAIL(GNfile_ErrnoToCode(error));
     m_unsynced = false;
@@ -278,7 +308,8 @@ ErrorCode GIfile_File::LoadPages(Subfile& subfile)
     if (!subfile.pages.empty() || subfile.record.capacity == 0) return 0;
     if (!subfile.IsPaged()) {
         if (subfile.record.capacity > PageEntries) return GLOG_FAIL(6473);
-        subfile.pages.push_back({subfile.record.index, false, {}});
+        const Place place{subfile.record.index, subfile.record.capacity * GIfile_IndexEntry::Size, 0};
+        subfile.pages.push_back({place, false, {}});
         return 0;
     }
     const uint32_t count = subfile.PageCount();
@@ -286,7 +317,8 @@ ErrorCode GIfile_File::LoadPages(Subfile& subfile)
     std::vector<uint8_t> offsets;
     GLOG_TRY(ReadAt(subfile.record.index, count * 4, offsets));
     for (uint32_t i = 0; i < count; ++i) // the highest bit is a mark of other writers
-        subfile.pages.push_back({GIfile_Get<uint32_t>(&offsets[i * 4]) & 0x7fffffff, false, {}});
+        subfile.pages.push_back({{GIfile_Get<uint32_t>(&offsets[i * 4]) & 0x7fffffff, PageBytes, 0}, false, {}});
+    subfile.list = {subfile.record.index, count * 4, 0};
     return 0;
 }
 
@@ -294,7 +326,7 @@ ErrorCode GIfile_File::LoadPage(Subfile& subfile, Page& page)
 {
     if (!page.entries.empty()) return 0;
     std::vector<uint8_t> bytes;
-    GLOG_TRY(ReadAt(page.offset, subfile.PageSize() * GIfile_IndexEntry::Size, bytes));
+    GLOG_TRY(ReadAt(page.place.offset, subfile.PageSize() * GIfile_IndexEntry::Size, bytes));
     std::vector<GIfile_IndexEntry> entries(subfile.PageSize());
     GLOG_TRY(GIfile_ReadRecords<GIfile_IndexEntry>(bytes, entries));
     page.entries = std::move(entries);
@@ -329,143 +361,101 @@ ErrorCode GIfile_File::ForEachEntry(Subfile& subfile,
     return 0;
 }
 
-ErrorCode GIfile_File::GrowSinglePage(Subfile& subfile, uint32_t capacity)
-{
-    if (capacity <= subfile.record.capacity) return 0;
-    Page grown;
-    if (!subfile.pages.empty()) {
-        GLOG_TRY(LoadPage(subfile, subfile.pages[0]));
-        grown.entries = subfile.pages[0].entries;
-    }
-    grown.entries.resize(capacity);
-    GLOG_TRY(PlacePage(GIfile_WriteRecords<GIfile_IndexEntry>(grown.entries), grown.offset));
-    Free(subfile.record.index, subfile.record.capacity * GIfile_IndexEntry::Size);
-    subfile.record.index = grown.offset;
-    subfile.record.capacity = capacity;
-    subfile.pages.assign(1, std::move(grown));
-    m_directoryChanged = true;
-    return 0;
-}
-
 // Makes an entry for the component. Up to 4096 the index is one page that doubles, from there on a list of pages.
 ErrorCode GIfile_File::GrowIndex(Subfile& subfile, uint32_t component)
 {
     GLOG_TRY(LoadPages(subfile));
-    const uint32_t last = std::max(component, std::max(subfile.record.count, 1u) - 1);
     if (!subfile.IsPaged()) {
-        GLOG_TRY(GrowSinglePage(subfile, std::clamp(std::bit_ceil(last + 1), 2u, PageEntries)));
-        if (last < PageEntries) return 0;
+        if (subfile.pages.empty())
+            subfile.pages.emplace_back();
+        else
+            GLOG_TRY(LoadPage(subfile, subfile.pages[0]));
+        subfile.pages[0].entries.resize(std::clamp(std::bit_ceil(component + 1), 2u, PageEntries));
+        subfile.pages[0].changed = true;
+        subfile.record.capacity = static_cast<uint32_t>(subfile.pages[0].entries.size());
+        if (component < PageEntries) return 0;
+        subfile.record.flags |= GIfile_SubfileRecord::Paged;
     }
-    const size_t old = subfile.pages.size();
-    const size_t count = last / PageEntries + 1;
-    std::vector<uint8_t> offsets;
-    for (size_t i = 0; i < count; ++i) {
-        if (i >= old) {
-            Page page;
-            page.entries.resize(PageEntries);
-            const ErrorCode code = PlacePage(std::vector<uint8_t>(PageBytes), page.offset);
-            if (code != 0) {
-                for (size_t k = old; k < i; ++k)
-                    Free(subfile.pages[k].offset, PageBytes);
-                subfile.pages.resize(old);
-                return GLOG_FAIL(code);
-            }
-            subfile.pages.push_back(std::move(page));
-        }
-        offsets.resize(offsets.size() + 4);
-        GIfile_Put(&offsets[i * 4], subfile.pages[i].offset);
+    while (subfile.pages.size() <= component / PageEntries)
+        subfile.pages.push_back({{}, true, std::vector<GIfile_IndexEntry>(PageEntries)});
+    subfile.record.capacity = static_cast<uint32_t>(subfile.pages.size()) * PageEntries;
+    return 0;
+}
+
+ErrorCode GIfile_File::WriteIndex(Subfile& subfile)
+{
+    for (Page& page : subfile.pages) {
+        if (!page.changed) continue;
+        const uint32_t old = page.place.offset;
+        GLOG_TRY(Store(GIfile_WriteRecords<GIfile_IndexEntry>(page.entries), page.place));
+        page.changed = false;
+        subfile.moved = subfile.moved || page.place.offset != old;
     }
-    uint32_t index = 0;
-    if (const ErrorCode code = PlacePage(offsets, index)) {
-        for (size_t k = old; k < count; ++k)
-            Free(subfile.pages[k].offset, PageBytes);
-        subfile.pages.resize(old);
-        return GLOG_FAIL(code);
+    if (!subfile.moved) return 0;
+    if (subfile.IsPaged()) {
+        std::vector<uint8_t> offsets(subfile.pages.size() * 4);
+        for (size_t i = 0; i < subfile.pages.size(); ++i)
+            GIfile_Put(&offsets[i * 4], subfile.pages[i].place.offset);
+        GLOG_TRY(Store(offsets, subfile.list));
     }
-    if (subfile.IsPaged()) Free(subfile.record.index, static_cast<uint32_t>(old) * 4);
-    subfile.record.index = index;
-    subfile.record.capacity = static_cast<uint32_t>(count) * PageEntries;
-    subfile.record.flags |= GIfile_SubfileRecord::Paged;
+    subfile.record.index = subfile.IsPaged() ? subfile.list.offset : subfile.pages[0].place.offset;
+    subfile.moved = false;
     m_directoryChanged = true;
     return 0;
 }
 
 // ---- Room ----
 
-ErrorCode GIfile_File::LoadExtents()
+// Where the bytes lie already, when nothing on the disk leads there, else in free room or at the end of the file. Only
+// a file that cannot grow any more is rewritten where it is.
+ErrorCode GIfile_File::Store(std::span<const uint8_t> bytes, Place& place)
 {
-    if (!m_extents.empty()) return 0;
-    const auto count = static_cast<uint32_t>(m_header.extentCount);
-    std::vector<uint8_t> bytes;
-    GLOG_TRY(ReadAt(m_header.extents, count * GIfile_Extent::Size, bytes));
-    std::vector<GIfile_Extent> extents(count);
-    GLOG_TRY(GIfile_ReadRecords<GIfile_Extent>(bytes, extents));
-    for (GIfile_Extent& extent : extents) // what a damaged file calls free may be its own head
-        if (extent.offset < FirstExtent || uint64_t{extent.offset} + extent.size > m_end) extent = {};
-    m_extents = std::move(extents);
+    const auto size = static_cast<uint32_t>(bytes.size());
+    if (place.size >= size && (place.round == m_round || !HasRoom(size))) return WriteAt(place.offset, bytes);
+    if (!HasRoom(size)) return GLOG_FAIL(5024);
+    Place fresh{m_room.Take(size), size, m_round};
+    const bool append = fresh.offset == 0;
+    if (append) fresh.offset = m_end;
+    if (const ErrorCode code = WriteAt(fresh.offset, bytes)) {
+        if (!append) m_room.Add(fresh.offset, size);
+        return GLOG_FAIL(code);
+    }
+    if (append)
+        m_end += size;
+    else
+        m_roomChanged = true;
+    Free(place);
+    place = fresh;
     return 0;
 }
 
-ErrorCode GIfile_File::Append(std::span<const uint8_t> bytes, uint32_t& offset)
+void GIfile_File::Free(const Place& place)
 {
-    if (uint64_t{m_end} + bytes.size() > MostFileBytes) return GLOG_FAIL(5024);
-    GLOG_TRY(WriteAt(m_end, bytes));
-    offset = m_end;
-    m_end += static_cast<uint32_t>(bytes.size());
+    // A damaged index may lead anywhere.
+    if (place.offset < FirstExtent || uint64_t{place.offset} + place.size > m_end) return;
+    if (place.round != m_round) {
+        m_heldBack.push_back(place);
+    } else {
+        m_room.Add(place.offset, place.size);
+        m_roomChanged = true;
+    }
+}
+
+// As much of it as the list in the file can take: the rest is lost until the file is compacted.
+ErrorCode GIfile_File::WriteRoom()
+{
+    if (!m_roomChanged) return 0;
+    std::vector<GIfile_Extent> extents(static_cast<size_t>(m_header.extentCount));
+    m_room.List(extents);
+    GLOG_TRY(WriteRecordsAt<GIfile_Extent>(m_header.extents, extents));
+    m_roomChanged = false;
     return 0;
-}
-
-// Takes a free extent whole or goes to the end of the file.
-ErrorCode GIfile_File::PlaceBlock(std::span<const uint8_t> bytes, GIfile_Extent& extent)
-{
-    GLOG_TRY(LoadExtents());
-    for (GIfile_Extent& free : m_extents)
-        if (free.size > bytes.size() && free.size <= LargestBlockExtent) {
-            GLOG_TRY(WriteAt(free.offset, bytes));
-            extent = free;
-            free = {};
-            m_extentsChanged = true;
-            return 0;
-        }
-    extent.size = static_cast<uint32_t>(bytes.size());
-    return Append(bytes, extent.offset);
-}
-
-// The same for an index page, which leaves the rest of the extent free.
-ErrorCode GIfile_File::PlacePage(std::span<const uint8_t> bytes, uint32_t& offset)
-{
-    GLOG_TRY(LoadExtents());
-    for (GIfile_Extent& free : m_extents)
-        if (free.size > bytes.size()) {
-            GLOG_TRY(WriteAt(free.offset, bytes));
-            offset = free.offset;
-            free.offset += static_cast<uint32_t>(bytes.size());
-            free.size -= static_cast<uint32_t>(bytes.size());
-            m_extentsChanged = true;
-            return 0;
-        }
-    return Append(bytes, offset);
-}
-
-void GIfile_File::Free(uint32_t offset, uint32_t size)
-{
-    if (offset != 0 && size != 0) m_heldBack.push_back({{}, offset, size});
-}
-
-// In the first unused entry, else over the smallest one, whose room is lost until the file is compacted.
-void GIfile_File::RecordFree(const GIfile_Extent& extent)
-{
-    const auto smallest =
-        std::min_element(m_extents.begin(), m_extents.end(),
-                         [](const GIfile_Extent& a, const GIfile_Extent& b) { return a.size < b.size; });
-    *smallest = extent;
-    m_extentsChanged = true;
 }
 
 // ---- Components ----
 
-// Into m_block. When a process ended between rewriting a longer block in its place and writing the index, the index
-// tells of too few bytes; the block itself knows better.
+// Into m_block. Where another writer ended between rewriting a longer block in its place and writing the index, the
+// index tells of too few bytes; the block itself knows better.
 ErrorCode GIfile_File::ReadBlock(const GIfile_IndexEntry& entry)
 {
     auto size = static_cast<uint32_t>(entry.stored);
@@ -479,7 +469,6 @@ ErrorCode GIfile_File::ReadBlock(const GIfile_IndexEntry& entry)
 
 ErrorCode GIfile_File::WriteBlock(int32_t subfileNumber, int32_t component, const GIfile_Array& array)
 {
-    if (m_heldBack.size() >= MostHeldBack) GLOG_TRY(FlushMetadata());
     Subfile& subfile = m_subfiles[static_cast<size_t>(subfileNumber)];
     const auto number = static_cast<uint32_t>(component);
     Page* page = nullptr;
@@ -487,7 +476,7 @@ ErrorCode GIfile_File::WriteBlock(int32_t subfileNumber, int32_t component, cons
     GLOG_TRY(FindEntry(subfile, number, page, entry));
     if (array.IsEmpty()) {
         if (entry == nullptr || entry->offset == 0) return 0;
-        Free(entry->offset, static_cast<uint32_t>(entry->allocated));
+        Free(PlaceOf(*entry));
         *entry = {};
         page->changed = true;
         return 0;
@@ -497,19 +486,10 @@ ErrorCode GIfile_File::WriteBlock(int32_t subfileNumber, int32_t component, cons
         GLOG_TRY(FindEntry(subfile, number, page, entry));
     }
     GIfile_EncodeBlock(array, m_block);
-    const auto size = static_cast<int32_t>(m_block.size());
-    if (entry->offset != 0 && entry->allocated >= size) {
-        GLOG_TRY(WriteAt(entry->offset, m_block));
-        page->changed = page->changed || entry->stored != size;
-        entry->stored = size;
-        return 0;
-    }
-    GIfile_Extent extent;
-    GLOG_TRY(PlaceBlock(m_block, extent));
-    Free(entry->offset, static_cast<uint32_t>(entry->allocated));
-    entry->offset = extent.offset;
-    entry->stored = size;
-    entry->allocated = static_cast<int32_t>(extent.size);
+    if (!HasRoom(m_block.size()) && !m_heldBack.empty()) GLOG_TRY(SaveIndex()); // sets free what is held back
+    Place place = PlaceOf(*entry);
+    GLOG_TRY(Store(m_block, place));
+    *entry = {{}, place.offset, static_cast<int32_t>(m_block.size()), static_cast<int32_t>(place.size), place.round};
     page->changed = true;
     return 0;
 }
@@ -567,13 +547,15 @@ ErrorCode GIfile_File::IsEmpty(int32_t subfile, int32_t component, bool& empty)
 ErrorCode GIfile_File::DeleteSubfile(int32_t number)
 {
     Subfile& subfile = m_subfiles[static_cast<size_t>(number)];
+    std::vector<Place> places{subfile.list};
     GLOG_TRY(ForEachEntry(subfile, [&](uint32_t, GIfile_IndexEntry& entry) -> ErrorCode {
-        Free(entry.offset, static_cast<uint32_t>(entry.allocated));
+        places.push_back(PlaceOf(entry));
         return 0;
     }));
     for (const Page& page : subfile.pages)
-        Free(page.offset, subfile.PageSize() * GIfile_IndexEntry::Size);
-    if (subfile.IsPaged()) Free(subfile.record.index, subfile.PageCount() * 4);
+        places.push_back(page.place);
+    for (const Place& place : places)
+        Free(place);
     m_cache.DropSubfile(number);
     subfile = {};
     m_directoryChanged = true;
@@ -583,7 +565,7 @@ ErrorCode GIfile_File::DeleteSubfile(int32_t number)
 ErrorCode GIfile_File::MoveSubfile(int32_t target, int32_t source)
 {
     if (target == source) return 0;
-    GLOG_TRY(WriteBack()); // a full disk shows here, where nothing has moved yet
+    GLOG_TRY(WriteComponents()); // a full disk shows here, where nothing has moved yet
     GLOG_TRY(DeleteSubfile(target));
     m_cache.DropSubfile(source);
     std::swap(m_subfiles[static_cast<size_t>(target)], m_subfiles[static_cast<size_t>(source)]);
@@ -592,7 +574,7 @@ ErrorCode GIfile_File::MoveSubfile(int32_t target, int32_t source)
 
 ErrorCode GIfile_File::HasCompressed(bool& has)
 {
-    GLOG_TRY(WriteBack());
+    GLOG_TRY(WriteComponents());
     has = false;
     std::vector<uint8_t> type;
     for (Subfile& subfile : m_subfiles)
@@ -606,7 +588,7 @@ ErrorCode GIfile_File::HasCompressed(bool& has)
 
 ErrorCode GIfile_File::GetUnusedSize(int64_t& size, int64_t& unused)
 {
-    GLOG_TRY(WriteBack());
+    GLOG_TRY(WriteComponents());
     size = m_end;
     int64_t used = FirstExtent;
     for (Subfile& subfile : m_subfiles) {
@@ -677,15 +659,14 @@ ErrorCode GIfile_File::CopyTo(File& target)
 // Takes up the file of this path in place of the one that was closed.
 ErrorCode GIfile_File::Reopen(const std::string& path)
 {
-    m_extents.clear();
     m_heldBack.clear();
-    m_headerChanged = m_directoryChanged = m_extentsChanged = false;
+    m_headerChanged = m_directoryChanged = m_roomChanged = false;
     return Open(path, true, false);
 }
 
 ErrorCode GIfile_File::Compact(std::string_view target)
 {
-    GLOG_TRY(WriteBack());
+    GLOG_TRY(WriteComponents());
     if (!target.empty()) {
         File copy;
         if (const SystemError error = copy.CreateNew(target, File::Share::None))

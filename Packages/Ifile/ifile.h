@@ -104,7 +104,8 @@ ErrorCode GIfile_Open(std::string_view path, int32_t mode, GIfile_FilePointer& f
 // Writes everything back, waits until it is on the disk, and closes. After a failure the file is still open.
 ErrorCode GIfile_Close(GIfile_FilePointer& file);
 void GIfile_Discard(GIfile_FilePointer& file);
-// Writes everything back and waits until it is on the disk; the file stays open.
+// Writes everything back and waits until it is on the disk; the file stays open. However a process ends, it leaves the
+// file as the last flush or close made it.
 ErrorCode GIfile_Flush(GIfile_File* file);
 
 // Components are numbered from 0. One that was never written, or was emptied, reads as the empty component; writing the

@@ -79,6 +79,7 @@ struct GIfile_IndexEntry : GIfile_Record<GIfile_IndexEntry, 8>
     uint32_t offset = 0; // 0: absent
     int32_t stored = 0;
     int32_t allocated = 0; // at least what is stored
+    uint32_t round = 0;    // not in the file: the save for which the component was put there
 
     template <class Self, class Fields>
     static void Layout(Self& r, const Fields& at)

@@ -57,6 +57,7 @@ int CFileException::CauseOf(SystemError error)
 namespace {
 
 constexpr size_t BUFFER_SIZE = 16384;
+constexpr size_t SECTOR_SIZE = 512; // what a disk writes whole or not at all
 
 // What an opened file is used for, or what it denies to others.
 enum Use : unsigned
@@ -284,7 +285,7 @@ struct File::Impl
     SystemError WriteToDisk(const char* data, size_t count, uint64_t at)
     {
         const bool fails = count && IsFaultDue();
-        if (fails) count /= 2;
+        if (fails) count = at / SECTOR_SIZE == (at + count - 1) / SECTOR_SIZE ? 0 : count / 2;
         while (count) {
             const ssize_t written = pwrite(Descriptor(), data, count, static_cast<off_t>(at));
             if (written < 0 && errno == EINTR) continue;

@@ -272,7 +272,8 @@ TEST_F(CellModelTest, AStoppedGrowthMovesNothing)
     Model model;
     for (int32_t i = 0; i < 40; ++i)
         for (int32_t j = 0; j < 8; ++j)
-            Write({i, j, (i + j) % 16}, {i * 1000.25 + j, 0, {}}, model);
+            for (int32_t k = 0; k < 16; ++k)
+                Write({i, j, k}, {i * 1000.25 + j * 16 + k, 0, {}}, model);
     Reopen();
 
     int32_t item = 0;

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <functional>
 #include <random>
+#include <set>
 #include <sys/wait.h>
 
 namespace {
@@ -359,6 +360,55 @@ TEST_F(TableTest, SavingFailsWithoutLoss)
         ASSERT_EQ(GFocal_Close(table), 0u);
         if (!struck && n > 2) break;
     }
+}
+
+// A process that ends while a table is edited or saved leaves the table as it was saved last, or as it is saved now.
+TEST_F(TableTest, StopsWithTheOldOrTheNewTable)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    const std::string original = ReadFile(path);
+    const auto edit = [&]() -> ErrorCode {
+        int32_t item = 0;
+        GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Write, table));
+        GLOG_TRY(GFocal_DeleteItem(table, 0, 20));
+        GLOG_TRY(GFocal_AddItem(table, 1, "New", item)); // the dimension grows: all cells are laid out anew
+        GLOG_TRY(GFocal_SetTitle(table, 1, "Edited"));
+        GLOG_TRY(GFocal_SetItemNote(table, 0, 2, 7, "Un grand lac"));
+        for (int32_t region = 0; region < 20; ++region)
+            GLOG_TRY(GFocal_PutCell(table, std::array<int32_t, 3>{region, 4, 5}, region * 1e9, 0, GFOCAL_REPLACE));
+        return GFocal_Close(table);
+    };
+    const auto describe = [&] {
+        bool valid = false;
+        EXPECT_EQ(GFocal_ValidateTable(path, valid, {}), 0u);
+        EXPECT_TRUE(valid);
+        EXPECT_EQ(GFocal_Open(path, GFocal_OpenMode::Read, table), 0u);
+        std::string all = DescribeTable(table);
+        EXPECT_EQ(GFocal_Close(table), 0u);
+        return all;
+    };
+    const std::string before = describe();
+    ASSERT_EQ(edit(), 0u);
+    const std::string after = describe();
+    std::set<std::string> seen;
+    for (int n = 1;; ++n) {
+        WriteFile(path, original);
+        const pid_t child = fork();
+        if (child == 0) {
+            FileFault::Arm(n, FileFault::Effect::StopProcess);
+            _exit(edit() == 0 ? 0 : 1);
+        }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        ASSERT_TRUE(WEXITSTATUS(status) == 0 || WEXITSTATUS(status) == 99) << n;
+        const std::string found = describe();
+        EXPECT_TRUE(found == before || found == after) << n;
+        seen.insert(found);
+        if (WEXITSTATUS(status) == 0) break;
+    }
+    EXPECT_EQ(seen.size(), 2u);
 }
 
 // Cut and flipped copies open or are refused; whatever opens is read, changed and closed.

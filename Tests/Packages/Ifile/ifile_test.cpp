@@ -224,8 +224,8 @@ TEST_F(Container, FailuresKeepWhatWasWritten)
     }
 }
 
-// A process that ends in the middle of saving leaves every component as it was or as it became, and a file that can be
-// written again. That holds for components that outgrow their place; the others are rewritten where they are.
+// A process that ends in the middle of saving leaves the components all as they were or all as they became, and a file
+// that can be written again.
 TEST_F(Container, StopsWithoutLoss)
 {
     constexpr uint64_t count = 40;
@@ -263,16 +263,38 @@ TEST_F(Container, StopsWithoutLoss)
         ASSERT_EQ(waitpid(child, &status, 0), child);
         const bool finished = WEXITSTATUS(status) == 0;
         ASSERT_TRUE(finished || WEXITSTATUS(status) == 99);
-        for (const size_t length : lengths(0))
-            ASSERT_TRUE(length == 300 || length == 400) << n;
-        for (const size_t length : lengths(1))
-            ASSERT_TRUE(length == 100 || length == 150) << n;
+        ASSERT_TRUE(lengths(0) == std::set<size_t>{300} || lengths(0) == std::set<size_t>{400}) << n;
+        ASSERT_TRUE(lengths(1) == std::set<size_t>{100} || lengths(1) == std::set<size_t>{150}) << n;
         ASSERT_EQ(save(1, 180), 0u) << n;
         ASSERT_EQ(save(0, 500), 0u) << n;
         ASSERT_EQ(lengths(0), (std::set<size_t>{500})) << n;
         ASSERT_EQ(lengths(1), (std::set<size_t>{180})) << n;
         if (finished) break;
     }
+}
+
+// Offsets have 31 bits. A file that cannot grow any more takes what fits where it is, and everything once it is
+// compacted.
+TEST_F(Container, StaysBelowTwoGigabytes)
+{
+    const auto block = [](int length) { return ArrayOf(std::vector<int32_t>(length, length)); };
+    GIfile_FilePointer file;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, block(200)), 0u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    std::filesystem::resize_file(m_path, 0x7ffffff0);
+
+    ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, block(150)), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 1, block(100)), 0u);
+    EXPECT_EQ(GIfile_Flush(file.get()), 5024u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 1, {}), 0u);
+    ASSERT_EQ(GIfile_Compact(file.get()), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 1, block(100)), 0u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    const auto components = ContainerReader(m_path).Components();
+    EXPECT_EQ(components.at({1, 0}).elements.size(), 600u);
+    EXPECT_EQ(components.at({1, 1}).elements.size(), 400u);
 }
 
 TEST_F(Container, ReadsBlocksThatAreLongerThanTheIndexKnows)
