@@ -5,6 +5,8 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
+#include <fcntl.h>
 #include <filesystem>
 #include <numeric>
 #include <random>
@@ -35,6 +37,15 @@ double Time(Work&& work)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
+// Without waiting for the disk, or for others who use the machine.
+template <class Work>
+double ProcessorTime(Work&& work)
+{
+    const std::clock_t start = std::clock();
+    work();
+    return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
 void Report(const char* what, double seconds, const char* other, double otherSeconds, const char* wanted)
 {
     std::printf("%-34s %8.3f s   %-34s %8.3f s   1 : %-7.2f (%s)\n", what, seconds, other, otherSeconds,
@@ -56,9 +67,9 @@ int32_t ValueAt(int32_t row, int32_t column)
     return (row * 31 + column * 7) % 100'003 - 50'000;
 }
 
-void AddItems(GFocal_Handle table, int32_t dimension, int32_t count)
+void AddItems(GFocal_Handle table, int32_t dimension, int32_t first, int32_t end)
 {
-    for (int32_t i = 0, item = 0; i < count; ++i)
+    for (int32_t i = first, item = 0; i < end; ++i)
         Must(GFocal_AddItem(table, dimension, CString::Formatted("%d", i), item));
 }
 
@@ -88,8 +99,8 @@ void MeasureCells(const std::filesystem::path& folder)
     Must(GFocal_CreateTable(path, table));
     Must(GFocal_AddDimension(table, "Rows", 0));
     Must(GFocal_AddDimension(table, "Columns", 1));
-    AddItems(table, 0, Rows);
-    AddItems(table, 1, Columns);
+    AddItems(table, 0, 0, Rows);
+    AddItems(table, 1, 0, Columns);
 
     sqlite3* database = nullptr;
     sqlite3_open((folder / "cells.db").c_str(), &database);
@@ -157,16 +168,17 @@ void MeasureCells(const std::filesystem::path& folder)
     search.add = true;
     search.least = 49'000;
     std::vector<int32_t> shown, items;
-    std::printf("%-34s %8.3f s\n", "search 10 million cells, by rows", Time([&] {
-                    for (int32_t i = 0; i < Rows; ++i) {
-                        items.resize(Columns);
-                        for (int32_t column = 0; column < Columns; ++column)
-                            items[static_cast<size_t>(column)] = ~column;
-                        search.positions = {i, 0};
-                        if (const ErrorCode code = GFocal_SearchItems(table, {}, search, shown, items))
-                            Must(code == ERROR_CANCELLED ? 0 : code); // nothing in this row
-                    }
-                }));
+    const double searched = Time([&] {
+        for (int32_t i = 0; i < Rows; ++i) {
+            items.resize(Columns);
+            for (int32_t column = 0; column < Columns; ++column)
+                items[static_cast<size_t>(column)] = ~column;
+            search.positions = {i, 0};
+            if (const ErrorCode code = GFocal_SearchItems(table, {}, search, shown, items))
+                Must(code == ERROR_CANCELLED ? 0 : code); // nothing in this row
+        }
+    });
+    Report("search 10 million cells, by rows", searched, "read them", read, "0.1 at least");
     Must(GFocal_Close(table));
 }
 
@@ -178,7 +190,7 @@ void MeasureTimeSeries(const std::filesystem::path& folder)
     Must(GFocal_CreateTable((folder / "days.ivt").string(), table));
     Must(GFocal_AddDimension(table, "Series", 0));
     Must(GFocal_AddDimension(table, "Time", 1));
-    AddItems(table, 0, series);
+    AddItems(table, 0, 0, series);
     Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, 365));
     for (int32_t i = 0, item = 0; i < days; ++i)
         Must(GFocal_AddTimePeriod(table, 1, 730'000 + i, item));
@@ -192,11 +204,16 @@ void MeasureTimeSeries(const std::filesystem::path& folder)
     Must(GFocal_GetViewItemCount(table, years, 1, count));
     double value = 0;
     uint8_t code = 0;
-    std::printf("%-34s %8.3f s\n", "730,000 days, read as years", Time([&] {
-                    for (int32_t i = 0; i < series; ++i)
-                        for (int32_t year = 0; year < count; ++year)
-                            Must(GFocal_GetCellValue(table, years, std::array{i, year}, value, code));
-                }));
+    const auto read = [&](const GTscalc_Settings& view, int32_t periods) {
+        return ProcessorTime([&] {
+            for (int32_t i = 0; i < series; ++i)
+                for (int32_t period = 0; period < periods; ++period)
+                    Must(GFocal_GetCellValue(table, view, std::array{i, period}, value, code));
+        });
+    };
+    GTscalc_Settings asStored;
+    asStored.SetConversion(365, GTscalc_CalcType_ID::Sum);
+    Report("730,000 days, read as years", read(years, count), "one by one", read(asStored, days), "1 at least");
     Must(GFocal_Close(table));
 }
 
@@ -206,7 +223,11 @@ void MeasureItems(const std::filesystem::path& folder)
     GFocal_Handle table = GFOCAL_NO_TABLE;
     Must(GFocal_CreateTable(path, table));
     Must(GFocal_AddDimension(table, "Items", 0));
-    std::printf("%-34s %8.3f s\n", "add 500,000 items", Time([&] { AddItems(table, 0, ManyItems); }));
+    // Each takes as long as the one before it, apart from a memory that grows beyond the processor's caches.
+    const double firstItems = ProcessorTime([&] { AddItems(table, 0, 0, ManyItems / 4); });
+    AddItems(table, 0, ManyItems / 4, ManyItems / 4 * 3);
+    const double lastItems = ProcessorTime([&] { AddItems(table, 0, ManyItems / 4 * 3, ManyItems); });
+    Report("add the last 125,000 of 500,000", lastItems, "the first 125,000 items", firstItems, "0.3 at least");
 
     std::mt19937 random(5);
     std::vector<CString> texts;
@@ -258,18 +279,104 @@ void MeasureItems(const std::filesystem::path& folder)
     Must(GFocal_Close(table));
 }
 
+// The records of a field, against writing the same bytes to the disk: that is what appending should wait for.
+void MeasureExtracts(const std::filesystem::path& folder)
+{
+    constexpr uint32_t records = 10'000'000;
+    struct Codes : GFocal_CodeSource
+    {
+        uint32_t next = 0;
+        ErrorCode Next(bool& more, uint32_t& code) override
+        {
+            more = next < records;
+            code = next++ * 2654435761u >> 24;
+            return 0;
+        }
+        ErrorCode Rewind(bool& empty) override
+        {
+            next = 0;
+            empty = false;
+            return 0;
+        }
+    };
+    struct Numbers : GFocal_NumberSource
+    {
+        uint32_t next = 0;
+        ErrorCode Next(bool& more, bool& missing, double& value) override
+        {
+            more = next < records;
+            missing = next % 16 == 0;
+            value = next++ * 31 % 90'001;
+            return 0;
+        }
+        ErrorCode GetScale(double& scale) override
+        {
+            scale = 1;
+            return 0;
+        }
+        ErrorCode Rewind(bool& empty) override
+        {
+            next = 0;
+            empty = false;
+            return 0;
+        }
+    };
+    const std::string path = folder / "records.ivt";
+    const auto measure = [&](const char* what, GFocal_ExtractKind kind, auto&& append) {
+        GFocal_Handle table = GFOCAL_NO_TABLE;
+        Must(GFocal_CreateExtractTable(path, table));
+        Must(GFocal_CreateExtract(table, false, kind, false));
+        const double appended = ProcessorTime([&] {
+            append(table);
+            Must(GFocal_Save(table));
+        });
+        Must(GFocal_Close(table));
+        const std::vector<char> bytes(std::filesystem::file_size(path), 1);
+        const double written = Time([&] {
+            const int file = open((folder / "plain").c_str(), O_CREAT | O_TRUNC | O_WRONLY, 0600);
+            if (write(file, bytes.data(), bytes.size()) < 0) std::printf("the disk is full\n");
+            fsync(file);
+            close(file);
+        });
+        Report(what, appended, "write as many bytes", written, "1 on a disk of 150 MB/s");
+    };
+    Codes codes;
+    measure("append 10 million codes", GFocal_ExtractKind::Coded,
+            [&](GFocal_Handle table) { Must(GFocal_AppendCodedExtract(table, records, codes)); });
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_Open(path, GFocal_OpenMode::Read, table));
+    std::printf("%-34s %8.3f s\n", "read 10 million codes", Time([&] {
+                    bool empty = false, more = true;
+                    uint32_t code = 0;
+                    Must(GFocal_RewindCodedExtract(table, empty));
+                    while (more)
+                        Must(GFocal_NextExtractCodes(table, more, code));
+                }));
+    Must(GFocal_Close(table));
+    std::filesystem::remove(path);
+    Numbers numbers;
+    measure("append 10 million numbers", GFocal_ExtractKind::Numeric,
+            [&](GFocal_Handle extract) { Must(GFocal_AppendNumericExtract(extract, records, numbers)); });
+}
+
 } // namespace
 
-int main()
+// Without arguments everything; else "cells", "series", "items" or "extracts".
+int main(int count, char** names)
 {
     const auto folder = std::filesystem::temp_directory_path() / ("bench_cells_" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     Must(GFocal_Initialize(nullptr, 8, false));
     Must(GFocal_SetCellBufferSize(104000));
     Must(GFocal_SetCacheSize(1'000'000));
-    MeasureCells(folder);
-    MeasureTimeSeries(folder);
-    MeasureItems(folder);
+    const auto wanted = [&](const char* name) {
+        return count < 2 || std::ranges::any_of(std::span(names, size_t(count)).subspan(1),
+                                                [&](const char* each) { return std::string_view(each) == name; });
+    };
+    if (wanted("cells")) MeasureCells(folder);
+    if (wanted("series")) MeasureTimeSeries(folder);
+    if (wanted("items")) MeasureItems(folder);
+    if (wanted("extracts")) MeasureExtracts(folder);
     Must(GFocal_Terminate());
     std::filesystem::remove_all(folder);
     return 0;

@@ -20,6 +20,12 @@ private:
     bool& m_flag;
 };
 
+struct Number
+{
+    double value = 0;
+    bool missing = false;
+};
+
 // One pass over the records of a source, with its share of the progress.
 class Pass
 {
@@ -40,15 +46,37 @@ public:
         GLOG_TRY(code);
         return popped;
     }
-    // Before each record.
-    ErrorCode Count()
+
+    // Every record of the source, from the first: visit(records) gets those between two reports at once.
+    template <class Record, class Source, class Visit>
+    ErrorCode ForEach(Source& source, Visit&& visit)
     {
-        if (m_done++ % RecordsPerReport != 0) return 0;
-        return PFocal_StatusAppendRecord(m_kind, m_name, m_done - 1, m_expected);
+        bool empty = false;
+        GLOG_TRY(source.Rewind(empty));
+        if (empty) return 0;
+        std::vector<Record> records(RecordsPerReport);
+        for (bool more = true; more;) {
+            uint32_t count = 0;
+            ErrorCode code = 0;
+            while (count < RecordsPerReport && (code = Read(source, more, records[count])) == 0 && more)
+                ++count;
+            if (count != 0) {
+                GLOG_TRY(PFocal_StatusAppendRecord(m_kind, m_name, m_done, m_expected));
+                GLOG_TRY(visit(std::span<const Record>(records).first(count)));
+                m_done += count;
+            }
+            GLOG_TRY(code);
+        }
+        return PFocal_StatusAppendRecord(m_kind, m_name, m_done, m_done);
     }
-    ErrorCode End() const { return PFocal_StatusAppendRecord(m_kind, m_name, m_done, m_done); }
 
 private:
+    static ErrorCode Read(GFocal_CodeSource& source, bool& more, uint32_t& code) { return source.Next(more, code); }
+    static ErrorCode Read(GFocal_NumberSource& source, bool& more, Number& number)
+    {
+        return source.Next(more, number.missing, number.value);
+    }
+
     CString m_name;
     GStatus_MessageKind m_kind;
     uint32_t m_expected;
@@ -58,28 +86,24 @@ private:
 // Decides how many bits the codes take, and whether runs of equal ones are shorter than the codes themselves.
 ErrorCode ScanCodes(GFocal_ExtractInfo& extract, GFocal_CodeSource& source, Pass& pass)
 {
-    bool empty = false;
-    GLOG_TRY(source.Rewind(empty));
-    if (empty) return 0;
     uint32_t highest = 0, last = 0, length = 0;
     uint64_t records = 0, runs = 0, narrowRuns = 0;
-    for (;;) {
-        bool more = false;
-        uint32_t code = 0;
-        GLOG_TRY(source.Next(more, code));
-        if (!more) break;
-        GLOG_TRY(pass.Count());
-        const bool goesOn = records != 0 && code == last;
-        runs += !goesOn;
-        if (!goesOn || length == LongestNarrowRun) {
-            ++narrowRuns;
-            length = 0;
+    GLOG_TRY(pass.ForEach<uint32_t>(source, [&](std::span<const uint32_t> codes) -> ErrorCode {
+        for (const uint32_t code : codes) {
+            const bool goesOn = length != 0 && code == last;
+            runs += !goesOn;
+            if (!goesOn || length == LongestNarrowRun) {
+                ++narrowRuns;
+                length = 0;
+            }
+            ++length;
+            last = code;
         }
-        ++length;
-        ++records;
-        highest = std::max(highest, code);
-        last = code;
-    }
+        highest = std::max(highest, std::ranges::max(codes));
+        records += codes.size();
+        return 0;
+    }));
+    if (records == 0) return 0;
     const int32_t bits = highest <= 1       ? 1
                          : highest <= 3     ? 2
                          : highest <= 15    ? 4
@@ -92,7 +116,7 @@ ErrorCode ScanCodes(GFocal_ExtractInfo& extract, GFocal_CodeSource& source, Pass
             bits == 32 ? runs * 8 < records * 4 : narrowRuns * 4 < records * static_cast<uint64_t>(bits) / 8;
         extract.codeStorage = shorter ? GFocal_CodeStorage::RunLength : GFocal_CodeStorage::Packed;
     }
-    return pass.End();
+    return 0;
 }
 
 // Gathers pairs of a count and a code, a component at a time.
@@ -106,17 +130,19 @@ public:
     {
     }
 
-    ErrorCode Put(uint32_t code)
+    ErrorCode Put(std::span<const uint32_t> codes)
     {
-        GLOG_TRY(PFocal_CheckExtractCode(code, m_table.extract.bitsPerCode));
-        if (!m_pairs.empty() && m_pairs.back().code == code && m_pairs.back().count < m_longest) {
-            ++m_pairs.back().count;
-        } else {
-            const size_t room = PFocal_CodedExtractBuffer::ComponentSize / (m_wide ? 8 : 4);
-            if (m_pairs.size() == room) GLOG_TRY(Flush());
-            m_pairs.push_back({1, code});
+        GLOG_TRY(PFocal_CheckExtractCode(std::ranges::max(codes), m_table.extract.bitsPerCode));
+        const size_t room = PFocal_CodedExtractBuffer::ComponentSize / (m_wide ? 8 : 4);
+        for (const uint32_t code : codes) {
+            if (!m_pairs.empty() && m_pairs.back().code == code && m_pairs.back().count < m_longest) {
+                ++m_pairs.back().count;
+            } else {
+                if (m_pairs.size() == room) GLOG_TRY(Flush());
+                m_pairs.push_back({1, code});
+            }
+            ++m_table.extract.recordCount;
         }
-        ++m_table.extract.recordCount;
         return 0;
     }
 
@@ -154,7 +180,7 @@ private:
     std::vector<Pair> m_pairs;
 };
 
-// The packed codes go the way of single ones, to the end of those that are there.
+// Packed codes go on behind those that are there.
 class PackedWriter
 {
 public:
@@ -164,11 +190,7 @@ public:
         GLOG_TRY(m_codes.Rewind());
         return m_codes.MoveToEnd();
     }
-    ErrorCode Put(uint32_t code)
-    {
-        GLOG_TRY(m_codes.PutCode(code));
-        return m_codes.Skip();
-    }
+    ErrorCode Put(std::span<const uint32_t> codes) { return m_codes.AddCodes(codes); }
     ErrorCode Flush() { return m_codes.Flush(); }
 
 private:
@@ -178,24 +200,13 @@ private:
 template <class Writer>
 ErrorCode WriteCodes(PFocal_Table& table, GFocal_CodeSource& source, Pass& pass, Writer& writer)
 {
-    bool empty = false;
-    GLOG_TRY(source.Rewind(empty));
-    if (empty) return 0;
     const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
-        for (;;) {
-            bool more = false;
-            uint32_t value = 0;
-            GLOG_TRY(source.Next(more, value));
-            if (!more) return 0;
-            GLOG_TRY(pass.Count());
-            GLOG_TRY(writer.Put(value));
-        }
+        return pass.ForEach<uint32_t>(source, [&](std::span<const uint32_t> codes) { return writer.Put(codes); });
     });
     table.changed = true;
     const ErrorCode written = writer.Flush(); // also after a failure: what is counted must be there
     GLOG_TRY(code);
-    GLOG_TRY(written);
-    return pass.End();
+    return written;
 }
 
 ErrorCode AppendCodes(PFocal_Table& table, uint32_t expected, GFocal_CodeSource& source)
@@ -226,7 +237,7 @@ ErrorCode AppendCodes(PFocal_Table& table, uint32_t expected, GFocal_CodeSource&
 
 bool IsWhole(double number)
 {
-    return std::abs(std::fmod(number, 1)) <= 0.00001;
+    return std::abs(number - std::trunc(number)) <= 0.00001; // not so for what is no number
 }
 
 // The number that stands for a missing one: below the minimum, also where 1 less makes no difference.
@@ -244,25 +255,21 @@ ErrorCode ScanNumbers(GFocal_ExtractInfo& extract, GFocal_NumberSource& source, 
     if (extract.recordCount != 0) GLog_LogError(5012);
     GLOG_TRY(source.GetScale(extract.scale));
     if (extract.scale == 0) return GLOG_FAIL(5000);
-    extract.numberStorage = 1;
 
-    bool empty = false;
-    GLOG_TRY(source.Rewind(empty));
-    if (empty) return 0;
     bool whole = true, anyValue = false, anyMissing = false;
-    for (;;) {
-        bool more = false, missing = false;
-        double value = 0;
-        GLOG_TRY(source.Next(more, missing, value));
-        if (!more) break;
-        GLOG_TRY(pass.Count());
-        anyMissing = anyMissing || missing;
-        if (missing) continue;
-        extract.minimum = anyValue ? std::min(extract.minimum, value) : value;
-        extract.maximum = anyValue ? std::max(extract.maximum, value) : value;
-        anyValue = true;
-        whole = whole && IsWhole(value / extract.scale);
-    }
+    GLOG_TRY(pass.ForEach<Number>(source, [&](std::span<const Number> numbers) -> ErrorCode {
+        for (const auto& [value, missing] : numbers) {
+            anyMissing = anyMissing || missing;
+            if (missing) continue;
+            extract.minimum = anyValue ? std::min(extract.minimum, value) : value;
+            extract.maximum = anyValue ? std::max(extract.maximum, value) : value;
+            anyValue = true;
+            whole = whole && IsWhole(value / extract.scale);
+        }
+        return 0;
+    }));
+    extract.numberStorage = 1; // a pass that was stopped has decided nothing
+    if (!anyValue && !anyMissing) return 0;
     // The mark of missing ones must fit, too.
     const double least = std::floor((anyMissing ? MissingNumber(extract) : extract.minimum) / extract.scale);
     const double greatest = extract.maximum / extract.scale;
@@ -270,7 +277,7 @@ ErrorCode ScanNumbers(GFocal_ExtractInfo& extract, GFocal_NumberSource& source, 
                          : least >= -32768 && greatest <= 32767             ? 8
                          : least >= -2147483648.0 && greatest <= 2147483647 ? 16
                                                                             : 32;
-    return pass.End();
+    return 0;
 }
 
 class NumberWriter
@@ -278,15 +285,23 @@ class NumberWriter
 public:
     explicit NumberWriter(PFocal_Table& table) : m_table(table) {}
 
-    ErrorCode Prepare() { return PFocal_NumericKindToSize(m_table.extract.numberKind, m_size); }
-    ErrorCode Put(bool missing, double value)
+    ErrorCode Prepare()
     {
         const GFocal_ExtractInfo& extract = m_table.extract;
-        const double scale = extract.scale == 0 ? 1 : extract.scale;
-        double number = (missing ? MissingNumber(extract) : value) / scale;
-        if (missing && m_size != 8) number = std::floor(number);
-        m_numbers.push_back(number);
-        return m_numbers.size() == static_cast<size_t>(PFocal_CodedExtractBuffer::ComponentSize / m_size) ? Flush() : 0;
+        GLOG_TRY(PFocal_NumericKindToSize(extract.numberKind, m_size));
+        m_scale = extract.scale == 0 ? 1 : extract.scale;
+        m_missing = MissingNumber(extract) / m_scale;
+        if (m_size != 8) m_missing = std::floor(m_missing);
+        return 0;
+    }
+    ErrorCode Put(std::span<const Number> numbers)
+    {
+        const auto room = static_cast<size_t>(PFocal_CodedExtractBuffer::ComponentSize / m_size);
+        for (const auto& [value, missing] : numbers) {
+            if (m_numbers.size() == room) GLOG_TRY(Flush());
+            m_numbers.push_back(missing ? m_missing : value / m_scale);
+        }
+        return 0;
     }
     ErrorCode Flush()
     {
@@ -312,6 +327,8 @@ public:
 private:
     PFocal_Table& m_table;
     int32_t m_size = 8;
+    double m_scale = 1;
+    double m_missing = 0; // as it is stored
     std::vector<double> m_numbers;
 };
 
@@ -319,22 +336,11 @@ private:
 ErrorCode WriteNumbers(PFocal_Table& table, GFocal_NumberSource& source, Pass& pass)
 {
     if (table.extract.numberStorage != 1) return GLOG_FAIL(5000);
-    bool empty = false;
-    GLOG_TRY(source.Rewind(empty));
-    if (empty) return 0;
     NumberWriter writer(table);
     GLOG_TRY(writer.Prepare());
-    for (;;) {
-        bool more = false, missing = false;
-        double value = 0;
-        GLOG_TRY(source.Next(more, missing, value));
-        if (!more) break;
-        GLOG_TRY(pass.Count());
-        GLOG_TRY(writer.Put(missing, value));
-    }
+    GLOG_TRY(pass.ForEach<Number>(source, [&](std::span<const Number> numbers) { return writer.Put(numbers); }));
     table.changed = true;
-    GLOG_TRY(writer.Flush());
-    return pass.End();
+    return writer.Flush();
 }
 
 ErrorCode AppendNumbers(PFocal_Table& table, uint32_t expected, GFocal_NumberSource& source)

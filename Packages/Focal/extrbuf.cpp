@@ -88,7 +88,8 @@ ErrorCode PFocal_CodedExtractBuffer::LoadComponent()
 {
     GLOG_TRY(GIfile_ReadComponent(m_table.file.get(), PFOCAL_EXTRACT_CODES, m_component + 1, m_stored));
     const int32_t rank = m_table.extract.codeStorage == GFocal_CodeStorage::RunLength ? 2 : 1;
-    if (!m_stored.Is(ElementSize(), rank) || (rank == 2 && m_stored.GetColumns() != 2)) return GLOG_FAIL(5582);
+    if (m_stored.IsEmpty() || !m_stored.Is(ElementSize(), rank) || (rank == 2 && m_stored.GetColumns() != 2))
+        return GLOG_FAIL(5582);
     ++m_component;
     m_start = 0;
     m_pair = 0;
@@ -157,35 +158,49 @@ ErrorCode PFocal_CodedExtractBuffer::DecodeRuns(uint32_t count)
 
 ErrorCode PFocal_CodedExtractBuffer::PutCode(uint32_t code)
 {
-    GFocal_ExtractInfo& extract = m_table.extract;
-    if (extract.codeStorage != GFocal_CodeStorage::Packed) return GLOG_FAIL(5649);
-    GLOG_TRY(PFocal_CheckExtractCode(code, extract.bitsPerCode));
-    if (HasRecord()) {
-        m_window[m_index] = code;
-        m_changed = true;
+    if (!HasRecord()) {
+        GLOG_TRY(AddCodes({&code, 1}));
+        --m_record;
+        --m_index;
         return 0;
     }
-
-    const uint32_t room = static_cast<uint32_t>(ComponentSize / ElementSize()) * CodesPerElement();
-    const auto end = m_start + static_cast<uint32_t>(m_window.size());
-    if (m_component == 0 || end >= room || m_window.size() == WindowSize) {
-        GLOG_TRY(Flush());
-        m_start = end;
-        m_window.clear();
-        m_window.reserve(WindowSize);
-        m_index = 0;
-        if (m_component == 0 || end >= room) {
-            int32_t count = 0;
-            GLOG_TRY(GIfile_GetComponentCount(m_table.file.get(), PFOCAL_EXTRACT_CODES, count));
-            m_component = std::max(count, 1);
-            m_start = 0;
-            GLOG_TRY(GIfile_AllocArray(m_stored, ElementSize(), 1, 0));
-        }
-    }
-    m_window.push_back(code);
+    if (m_table.extract.codeStorage != GFocal_CodeStorage::Packed) return GLOG_FAIL(5649);
+    GLOG_TRY(PFocal_CheckExtractCode(code, m_table.extract.bitsPerCode));
+    m_window[m_index] = code;
     m_changed = true;
-    ++extract.recordCount;
-    m_table.changed = true;
+    return 0;
+}
+
+ErrorCode PFocal_CodedExtractBuffer::AddCodes(std::span<const uint32_t> codes)
+{
+    GFocal_ExtractInfo& extract = m_table.extract;
+    if (extract.codeStorage != GFocal_CodeStorage::Packed) return GLOG_FAIL(5649);
+    GLOG_TRY(PFocal_CheckExtractCode(std::ranges::max(codes), extract.bitsPerCode));
+    const uint32_t room = static_cast<uint32_t>(ComponentSize / ElementSize()) * CodesPerElement();
+    while (!codes.empty()) {
+        auto end = m_start + static_cast<uint32_t>(m_window.size());
+        if (m_component == 0 || end >= room || m_window.size() == WindowSize) {
+            GLOG_TRY(Flush());
+            if (m_component == 0 || end >= room) {
+                int32_t count = 0;
+                GLOG_TRY(GIfile_GetComponentCount(m_table.file.get(), PFOCAL_EXTRACT_CODES, count));
+                m_component = std::max(count, 1);
+                end = 0;
+                GLOG_TRY(GIfile_AllocArray(m_stored, ElementSize(), 1, 0));
+            }
+            m_start = end;
+            m_window.clear();
+            m_window.reserve(WindowSize);
+        }
+        const auto added = codes.first(std::min({codes.size(), WindowSize - m_window.size(), size_t{room - end}}));
+        m_window.insert(m_window.end(), added.begin(), added.end());
+        m_index = m_window.size();
+        m_record += static_cast<int32_t>(added.size());
+        m_changed = true;
+        extract.recordCount = m_record;
+        m_table.changed = true;
+        codes = codes.subspan(added.size());
+    }
     return 0;
 }
 
@@ -259,7 +274,7 @@ ErrorCode PFocal_NumericExtractBuffer::LoadWindow()
     for (size_t filled = 0; filled < m_window.size();) {
         if (m_position == m_stored.GetCount()) {
             GLOG_TRY(GIfile_ReadComponent(m_table.file.get(), PFOCAL_EXTRACT_NUMBERS, m_nextComponent++, m_stored));
-            if (!m_stored.Is(size, 1)) return GLOG_FAIL(5582);
+            if (m_stored.IsEmpty() || !m_stored.Is(size, 1)) return GLOG_FAIL(5582);
             m_position = 0;
             continue;
         }

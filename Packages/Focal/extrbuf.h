@@ -27,6 +27,8 @@ public:
     // Replaces the current code or adds a record, which is current then. Packed codes only (5649); 5030 for a code that
     // takes more bits than the extract has.
     ErrorCode PutCode(uint32_t code);
+    // Adds records at the end, where the cursor must stand and then stands again.
+    ErrorCode AddCodes(std::span<const uint32_t> codes);
     // Writes changed codes back.
     ErrorCode Flush();
 
