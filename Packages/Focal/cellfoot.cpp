@@ -154,7 +154,7 @@ public:
                                GPtr_SmartPointer<GFocal_DefinitionCollector>& footnotes) const override
     {
         if (cell >= m_footnotes.GetCellCount()) return GLOG_FAIL(5029);
-        has = !GetNumbers(cell).empty();
+        has = false;
         if (m_cells.empty()) {
             GPtr_SmartPointer<GMemarr_PointerArray<GSval_Value>> none;
             GLOG_TRY(none.Create());
@@ -162,6 +162,9 @@ public:
         }
         GPtr_SmartPointer<PFocal_CellFootnoteList> list;
         GLOG_TRY(list.Create(m_opening, m_cells[cell]));
+        uint32_t count = 0; // another list may have changed it since the cells were read
+        GLOG_TRY(list->GetCount(count));
+        has = count != 0;
         return footnotes.Assign(list.GetObject());
     }
 

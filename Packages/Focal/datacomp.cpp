@@ -159,14 +159,6 @@ void PFocal_DataComponent::GetCellRun(uint32_t first, uint32_t count, double* va
     if (codes) ReadCodes(first, count, values, codes);
 }
 
-bool PFocal_DataComponent::HasMissing() const
-{
-    std::array<double, Cells> values;
-    std::array<uint8_t, Cells> codes;
-    GetCellRun(0, Cells, values.data(), codes.data());
-    return std::ranges::any_of(codes, [](uint8_t code) { return code != 0; });
-}
-
 bool PFocal_DataComponent::HasFootnotes() const
 {
     if (!m_expanded) return !m_trailer.entries.empty();
@@ -305,15 +297,10 @@ void PFocal_DataComponent::ClearCells(std::span<const uint8_t, Cells> mask)
 
 ErrorCode PFocal_DataComponent::Save()
 {
-    return SaveTo(m_subfile, m_block);
-}
-
-ErrorCode PFocal_DataComponent::SaveTo(int32_t subfile, uint32_t block)
-{
     if (!m_dirty) return 0;
     GIfile_Array packed;
     GLOG_TRY(Pack(packed));
-    GLOG_TRY(GIfile_WriteComponent(m_table->file.get(), subfile, static_cast<int32_t>(block), packed));
+    GLOG_TRY(GIfile_WriteComponent(m_table->file.get(), m_subfile, static_cast<int32_t>(m_block), packed));
     m_dirty = false;
     return 0;
 }

@@ -38,12 +38,10 @@ public:
     ErrorCode LoadFrom(PFocal_Table& table, int32_t subfile, uint32_t block);
     // Writes the block back when it was changed.
     ErrorCode Save();
-    ErrorCode SaveTo(int32_t subfile, uint32_t block);
     void Release();
 
     // Every cell is as in a block that was never written.
     bool IsEmpty() const { return !m_expanded && !m_values; }
-    bool HasMissing() const;
     bool HasFootnotes() const;
 
     void GetCell(uint32_t slot, double& value, uint8_t& code) const { GetCellRun(slot, 1, &value, &code); }

@@ -98,8 +98,9 @@ ErrorCode GFocal_PrepareGroupPlan(GFocal_Handle handle, uint32_t dimensionMask, 
             const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
             GFocal_GroupPlan::Dimension& planned = plan.dimensions[static_cast<size_t>(number)];
             const bool isChosen = (dimensionMask >> (table.DimensionCount() - 1 - number) & 1) != 0;
-            if (!isChosen && dimension.type != GFOCAL_TIME_SERIES_DIMENSION) continue;
-            planned.positions = static_cast<size_t>(dimension.Slots());
+            const bool isTimeSeries = dimension.type == GFOCAL_TIME_SERIES_DIMENSION;
+            if (isChosen || isTimeSeries) planned.positions = static_cast<size_t>(dimension.Slots());
+            if (!isChosen || isTimeSeries) continue;
             GLOG_TRY(PFocal_CheckGroups(table, number));
             std::vector<int32_t> order;
             GLOG_TRY(PFocal_OrderDefinitions(dimension, order));

@@ -9,7 +9,8 @@
 // GFocal_CalculateGroups on the finished table.
 //
 // The cells stand as in the table, the last dimension fastest, with every slot of the chosen dimensions. Dimensions
-// that were not chosen have one position, a time series always all of its own. Codes other than 0 mark missing cells.
+// that were not chosen have one position; a time series always has all of its own, and no groups. Codes other than 0
+// mark missing cells.
 struct GFocal_GroupPlan
 {
     struct Group

@@ -59,8 +59,6 @@ public:
         return count == 0 ? 0 : footnotes.Set(place, std::span(numbers).first(count));
     }
 
-    bool HasFootnotes() const { return m_cells.HasFootnotes(); }
-
 private:
     static constexpr uint32_t NoBlock = std::numeric_limits<uint32_t>::max();
 

@@ -173,6 +173,15 @@ private:
     uint32_t m_targetBlock = NoBlock;
 };
 
+// Behind the present ones, which stay. Too many do no harm when the growth is given up.
+ErrorCode AddCellBlocks(PFocal_Table& table, uint32_t blocks)
+{
+    int32_t count = 0;
+    GLOG_TRY(GIfile_GetComponentCount(table.file.get(), PFOCAL_CELLS, count));
+    const auto last = static_cast<int32_t>(blocks - 1);
+    return count > last ? 0 : GIfile_WriteComponent(table.file.get(), PFOCAL_CELLS, last, {});
+}
+
 ErrorCode GrowFields(PFocal_Table& table, std::span<const int32_t> exponents, PFocal_Undo& undo)
 {
     for (int32_t d = 0; d < table.DimensionCount(); ++d) {
@@ -196,7 +205,10 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
     const bool moves = hasData && !mover.StaysInPlace();
     PFocal_Undo undo(table);
     const auto prepare = [&]() -> ErrorCode {
-        if (moves) GLOG_TRY(mover.Move());
+        if (moves)
+            GLOG_TRY(mover.Move());
+        else if (hasCells)
+            GLOG_TRY(AddCellBlocks(table, mover.NewBlocks()));
         GLOG_TRY(GrowFields(table, exponents, undo));
         return moves ? GIfile_MoveSubfile(file, PFOCAL_CELLS, PFOCAL_SCRATCH) : 0;
     };
@@ -209,12 +221,6 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
     for (size_t d = 0; d < exponents.size(); ++d)
         table.dimensions[d].exponent = exponents[d];
     table.changed = true;
-    if (hasCells && !moves) {
-        int32_t count = 0;
-        GLOG_TRY(GIfile_GetComponentCount(file, PFOCAL_CELLS, count));
-        const auto blocks = static_cast<int32_t>(PFocal_CellBlockCount(table));
-        if (count < blocks) GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_CELLS, blocks - 1, {}));
-    }
     return hasData ? table.WriteDimensionDirectory() : 0; // the container must never tell of another layout than it has
 }
 

@@ -20,6 +20,7 @@ struct CellRun
     int32_t mode;
     const GFocal_CellFootnotes* footnotes;
     bool removeFootnotes; // of cells that have none in the run
+    uint32_t reached = 0; // the blocks before this one are written
 };
 
 // A missing cell never replaces a value, a value always replaces a missing cell, values add up.
@@ -64,7 +65,7 @@ size_t WriteNeighbours(PFocal_DataComponent& block, const CellRun& run, size_t f
 }
 
 // Every block is loaded and saved once, whatever the order of the cells; the cells of a block keep theirs.
-ErrorCode WriteRun(PFocal_Table& table, const CellRun& run)
+ErrorCode WriteRun(PFocal_Table& table, CellRun& run)
 {
     if (run.mode == GFOCAL_ACCUMULATE && !run.values) return GLOG_FAIL(5000);
     if (run.cells.empty()) return 0;
@@ -87,6 +88,7 @@ ErrorCode WriteRun(PFocal_Table& table, const CellRun& run)
     PFocal_DataComponent cells;
     for (size_t i = 0; i < run.cells.size();) {
         const uint32_t block = blockOf(run.cells[placeAt(i)]);
+        run.reached = block;
         GLOG_TRY(cells.Load(table, block));
         const bool skip = !run.values && cells.IsEmpty();
         while (i < run.cells.size() && blockOf(run.cells[placeAt(i)]) == block) {
@@ -124,7 +126,8 @@ ErrorCode PFocal_EmptyCellBlocks(PFocal_Table& table)
 ErrorCode PFocal_WriteCells(PFocal_Table& table, std::span<const uint32_t> cells, const double* values,
                             const uint8_t* codes, int32_t mode, const GFocal_CellFootnotes* footnotes)
 {
-    return WriteRun(table, {cells, values, codes, mode, footnotes, false});
+    CellRun run{cells, values, codes, mode, footnotes, false};
+    return WriteRun(table, run);
 }
 
 ErrorCode PFocal_BufferCell(PFocal_Table& table, uint32_t cell, double value, uint8_t code,
@@ -161,10 +164,21 @@ ErrorCode PFocal_FlushCellBuffer(PFocal_Table& table)
 {
     if (!table.cellBuffer || table.cellBuffer->cells.empty()) return 0;
     PFocal_CellBuffer& buffer = *table.cellBuffer;
-    GLOG_TRY(PFocal_WriteCells(table, buffer.cells, buffer.values.data(), buffer.codes.data(), buffer.mode,
-                               buffer.footnotes.HasNumbers() ? &buffer.footnotes : nullptr));
-    PFocal_ForgetCellBuffer(table);
-    return 0;
+    CellRun run{buffer.cells,
+                buffer.values.data(),
+                buffer.codes.data(),
+                buffer.mode,
+                buffer.footnotes.HasNumbers() ? &buffer.footnotes : nullptr,
+                false};
+    const ErrorCode code = WriteRun(table, run);
+    if (code == 0) {
+        PFocal_ForgetCellBuffer(table);
+        return 0;
+    }
+    // The next flush tries them all again. What was added to its cell must not be added once more.
+    for (size_t i = 0; i < buffer.cells.size() && buffer.mode == GFOCAL_ACCUMULATE; ++i)
+        if (buffer.cells[i] >> PFOCAL_BLOCK_BITS < run.reached) buffer.values[i] = 0;
+    return GLOG_FAIL(code);
 }
 
 void PFocal_ForgetCellBuffer(PFocal_Table& table)
@@ -217,6 +231,7 @@ ErrorCode GFocal_SetCellValues(GFocal_Handle handle, GFocal_PositionLists positi
                 cells[i] = cells[i] << dimension.Bits() | static_cast<uint32_t>(position);
             }
         }
-        return WriteRun(table, {cells, values.data(), codes, GFOCAL_REPLACE, footnotes, true});
+        CellRun run{cells, values.data(), codes, GFOCAL_REPLACE, footnotes, true};
+        return WriteRun(table, run);
     });
 }

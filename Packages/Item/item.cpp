@@ -4,7 +4,7 @@
 
 void GItem_Set::Add(uint32_t item)
 {
-    if (item >= m_members.size()) m_members.resize(item + 1u);
+    if (item >= m_members.size()) m_members.resize(size_t{item} + 1);
     m_members[item] = true;
 }
 

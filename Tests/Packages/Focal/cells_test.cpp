@@ -208,6 +208,27 @@ TEST_F(CellModelTest, AccumulatingFollowsItsTable)
     EXPECT_EQ(GFocal_WriteCells(table, std::span(&cell, 1), nullptr, nullptr, GFOCAL_ACCUMULATE, nullptr), 5000u);
 }
 
+// A full disk stops a flush after some blocks. The next one writes the rest, and adds nothing twice.
+TEST_F(CellModelTest, WhatIsAddedUpIsAddedOnce)
+{
+    Create({128, 2048}); // a block a row, more of them than the cache keeps
+    Model model;
+    int stopped = 0;
+    for (int fault = 1; fault < 4; ++fault) {
+        for (int32_t row = 0; row < 128; ++row)
+            for (const int32_t column : {row, 2047 - row}) {
+                Must(GFocal_PutCell(table, Positions{row, column}, row + 0.5, 0, GFOCAL_ACCUMULATE));
+                model[{row, column}].value += row + 0.5;
+            }
+        FileFault::Arm(fault * 5, FileFault::Effect::Fail);
+        stopped += GFocal_FlushCells(table) != 0;
+        FileFault::Disarm();
+        Must(GFocal_FlushCells(table));
+        ExpectEqual(model);
+    }
+    EXPECT_GT(stopped, 0);
+}
+
 // Fills a table at random, lets it grow in every direction and deletes items: no cell moves.
 TEST_F(CellModelTest, GrowingAndDeletingKeepEveryOtherCell)
 {
@@ -295,6 +316,28 @@ TEST_F(CellModelTest, AStoppedGrowthMovesNothing)
     int32_t count = 0;
     Must(GFocal_GetItemCount(table, 1, count));
     EXPECT_EQ(count, 9);
+}
+
+TEST_F(CellModelTest, AGrowthCancelledHalfWayMovesNothing)
+{
+    Create({1025, 2048}); // a block a row
+    const auto valueAt = [](int32_t row) { return row * 3 + 0.25; };
+    for (int32_t row = 0; row < 1025; ++row)
+        Must(GFocal_PutCell(table, Positions{row, 2047 - row}, valueAt(row), 0, GFOCAL_REPLACE));
+    Must(GFocal_FlushCells(table));
+    int32_t item = 0;
+    reporter.cancelAt = reporter.reports + 3; // the message, the first block, the one after half of them
+    EXPECT_EQ(GFocal_AddItem(table, 1, "new", item), ERROR_CANCELLED);
+    for (const bool grown : {false, true}) {
+        if (grown) Must(GFocal_AddItem(table, 1, "new", item));
+        Reopen();
+        for (int32_t row = 0; row < 1025; ++row) {
+            double value = 0;
+            uint8_t code = 0;
+            Must(GFocal_GetCellValue(table, view, Positions{row, 2047 - row}, value, code));
+            ASSERT_EQ(value, valueAt(row)) << "row " << row;
+        }
+    }
 }
 
 TEST_F(CellModelTest, GridsHaveTheLastDimensionFastest)
