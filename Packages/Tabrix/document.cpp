@@ -22,7 +22,7 @@ bool GTabrixDoc::OnOpenDocument(const std::string& path)
 {
     const ErrorCode code = GLog_Guard([&] { return OpenTable(path); });
     if (code == ERROR_NONE) return true;
-    ShowErrorCode(code);
+    ShowFileError(path, code);
     GLog_ClearErrors();
     return false;
 }
@@ -66,11 +66,11 @@ bool GTabrixDoc::SaveModified()
     const ErrorCode code = view->QueryClose(mayClose);
     if (code == ERROR_NONE) return mayClose;
     if (code == ERROR_CANCELLED) return false;
-    ShowErrorCode(code);
+    ShowFileError(GetPathName(), code);
     GLog_ClearErrors();
-    Shell::Answer answer = Shell::Answer::No;
-    if (GLangm_AskQuestion(Shell::Buttons::YesNo, answer, IDS_ASK_CLOSE_ANYWAY)) return mayClose;
-    m_bLossAccepted = answer == Shell::Answer::Yes;
+    // Whoever presses Enter twice keeps the table.
+    const UINT buttons = MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2;
+    m_bLossAccepted = MessageBox(nullptr, LoadResourceText(IDS_ASK_CLOSE_ANYWAY), {}, buttons) == IDYES;
     return m_bLossAccepted;
 }
 

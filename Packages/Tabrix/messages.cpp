@@ -5,6 +5,7 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Tabrix/log_viewer.h"
 #include "Packages/Tabrix/main_frame.h"
+#include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
 #include <algorithm>
@@ -76,20 +77,41 @@ static auto Find(const Table& table, ErrorCode code) -> decltype(std::optional(s
     return found->second;
 }
 
+// What came with the failure, or what its code means. Empty when only the log can tell.
+static ErrorCode TakeMessage(ErrorCode code, CString& text)
+{
+    GLOG_TRY(GLog_GetMessage(text));
+    if (!text.IsEmpty()) return GLog_SetMessage({});
+    if (const auto provided = Find(PROVIDED, code))
+        text = GEnv_GetMessageProvider().GetText(*provided);
+    else if (const auto message = Find(MESSAGES, code))
+        text = LoadResourceText(*message);
+    return ERROR_NONE;
+}
+
 ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
 {
     if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
-    if (const ErrorCode shown = GLangm_ShowPendingMessage()) return shown;
-    if (const auto message = Find(PROVIDED, code)) {
-        GLOG_TRY(GLog_SetMessage(GEnv_GetMessageProvider().GetText(*message)));
-        return GLangm_ShowPendingMessage();
+    CString text;
+    GLOG_TRY(TakeMessage(code, text));
+    if (!text.IsEmpty()) {
+        Shell::Get().ShowMessage(text, Shell::Kind::Warning);
+        return ERROR_CANCELLED;
     }
-    if (const auto message = Find(MESSAGES, code)) return GLangm_ReportMessage(Shell::Kind::Warning, *message);
-
     Shell::Answer answer = Shell::Answer::Cancel;
     GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer,
                                 offerLog ? IDS_ASK_SHOW_LOG_OF_COMMAND : IDS_ASK_SHOW_LOG));
     return answer == Shell::Answer::Ok ? ShowErrorCode(ShowLog()) : ERROR_NONE;
+}
+
+ErrorCode ShowFileError(const std::string& path, ErrorCode code)
+{
+    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    CString text;
+    GLOG_TRY(TakeMessage(code, text));
+    const CString name = Path::Shown(Path::Name(path));
+    if (!text.IsEmpty()) GLOG_TRY(GLog_SetMessage(name.IsEmpty() ? text : name + ":\n" + text));
+    return ShowErrorCode(code);
 }
 
 ErrorCode ReportError(ErrorCode code)

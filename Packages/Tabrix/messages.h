@@ -9,6 +9,8 @@
 // with the failure, or the one for its code, and the answer is 2. For a code without a message the user can see the
 // log, and the answer is 0; with offerLog the text says that the command failed.
 ErrorCode ShowErrorCode(ErrorCode code, bool offerLog = false);
+// The same of a file, which the message names.
+ErrorCode ShowFileError(const std::string& path, ErrorCode code);
 
 // For whoever has no caller to give a code to: start-up, destructors, window messages. One box at a time.
 ErrorCode ReportError(ErrorCode code);

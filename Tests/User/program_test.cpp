@@ -40,6 +40,26 @@ TEST_F(TheProgram, OpensWhatASecondStartNames)
     EXPECT_EQ(Windows(), 2u);
 }
 
+TEST_F(TheProgram, FindsFilesWhereTheLastOneWas)
+{
+    const std::string folder = Path("Données de l'année/");
+    std::filesystem::create_directory(folder);
+    std::filesystem::copy_file(Path("population.qvt"), folder + "population.qvt");
+    Drive::AnswerNext([&](CDialog& dialog) {
+        Drive::Type(dialog.Item(IDC_FILE_NAME), CString::FromUtf8(folder + "population.qvt"));
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_FILE_OPEN);
+    EXPECT_EQ(ActiveTitle(), "Population of the United States, 1850 to 2000");
+    EXPECT_EQ(GTabrixApp::Get()->GetRecentFiles()[0], folder + "population.qvt");
+
+    Drive::AnswerNext([&](CDialog& dialog) {
+        EXPECT_EQ(dialog.Item<CListCtrl>(IDC_FILE_LIST).GetItemText(0, 0), "population.qvt");
+        Drive::ClickItem(dialog, IDCANCEL);
+    });
+    Drive::Choose(Main(), ID_FILE_OPEN);
+}
+
 TEST_F(TheProgram, SaysOnceThatAFileIsDamagedAndGoesOn)
 {
     const std::string damaged = Path("damaged.qvt");
