@@ -23,7 +23,6 @@ Shell::Answer GDialog_Shell::Ask(const CString& question, Buttons buttons)
     const UINT kind = buttons == Buttons::YesNo         ? MB_YESNO
                       : buttons == Buttons::YesNoCancel ? MB_YESNOCANCEL
                       : buttons == Buttons::RetryCancel ? MB_RETRYCANCEL
-                      : buttons == Buttons::Ok          ? MB_OK
                                                         : MB_OKCANCEL;
     switch (MessageBox(nullptr, question, {}, kind | MB_ICONQUESTION)) {
     case IDOK:

@@ -19,11 +19,6 @@ Shell::Answer Shell::Ask(const CString& question, Buttons)
     return Answer::Cancel;
 }
 
-bool Shell::ReportProgress(const CString&, int)
-{
-    return true;
-}
-
 void Shell::OpenHelp(uint32_t) {}
 
 Shell& Shell::Get()

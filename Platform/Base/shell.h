@@ -17,7 +17,6 @@ public:
     };
     enum class Buttons
     {
-        Ok,
         OkCancel,
         YesNo,
         YesNoCancel,
@@ -40,8 +39,6 @@ public:
     virtual void ShowMessage(const CString& text, Kind kind = Kind::Warning);
     // Closed without a button: Cancel.
     virtual Answer Ask(const CString& question, Buttons buttons);
-    // How far a long job is, from 0 to 100. False: the user wants it to stop.
-    virtual bool ReportProgress(const CString& job, int percent);
     // The page of a help context; 0 is the first page.
     virtual void OpenHelp(uint32_t context);
 
