@@ -3,7 +3,7 @@
 #include "Packages/Log/log.h"
 
 static const char* const ClassName = "QuorvelGauge";
-static constexpr CMessage<LRESULT(WPARAM, LPARAM)> SetPosition = UserMessage(WM_USER + 999);
+static constexpr CMessage<LRESULT(WPARAM, LPARAM)> GaugeSetPosMessage = UserMessage(WM_USER + 999);
 
 static int g_registrations = 0;
 
@@ -56,7 +56,7 @@ static LRESULT WindowProc(CWnd& window, UINT message, WPARAM w, LPARAM l)
     case WM_PAINT:
         Paint(window, percent);
         return 0;
-    case SetPosition:
+    case GaugeSetPosMessage:
         if (percent == static_cast<int>(w)) return 0;
         percent = static_cast<int>(w);
         window.Invalidate(false);
@@ -85,6 +85,6 @@ ErrorCode GGauge_SetPosition(const CWnd& dialog, UINT id, int position)
 {
     CWnd* const gauge = dialog.GetDlgItem(id);
     if (!gauge) return GLOG_FAIL(5000);
-    gauge->SendMessage(SetPosition, static_cast<WPARAM>(position));
+    gauge->SendMessage(GaugeSetPosMessage, static_cast<WPARAM>(position));
     return 0;
 }

@@ -165,6 +165,8 @@ GStatus_Bar::~GStatus_Bar() = default;
 ErrorCode GStatus_Bar::Begin(bool showProgress)
 {
     if (m_impl->open) return GLOG_FAIL(5852);
+    GLang_ID language = GLANG_NEUTRAL;
+    GLOG_TRY(GLangm_GetCurrentLanguage(language)); // without one there is no dialog
     GLOG_TRY(GGauge_RegisterClass());
     m_impl->open.emplace();
     if (!m_impl->open->dialog.Create(true)) {
