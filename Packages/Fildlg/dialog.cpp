@@ -19,6 +19,8 @@ void PFildlg_List::OnKeyDown(UINT key, UINT, UINT)
 {
     if (key == VK_BACK || (key == VK_UP && IsKeyDown(VK_MENU)))
         m_goUp();
+    else if (key == VK_DOWN && GetSelectedItems().empty())
+        SelectItem(GetFocusedItem()); // the first one is not passed over
     else
         Default();
 }
@@ -93,7 +95,6 @@ ErrorCode PFildlg_Dialog::FillTypes()
     for (const auto& entry : entries)
         types.AddString(entry.text);
     types.SetCurSel(m_asked.m_filter);
-    types.EnableWindow(entries.size() > 1);
     m_pattern = entries.empty() ? "*" : entries[static_cast<size_t>(m_asked.m_filter)].pattern;
     return 0;
 }
@@ -316,7 +317,11 @@ ErrorCode PFildlg_Dialog::ConfirmTyped(UINT field, bool& accepted)
         Go(Path::Full(Path::Folder(path)));
         return 0;
     }
-    if (isFolder && field == IDC_FILE_NAME) Item(field).SetWindowText(Path::Shown(m_asked.m_name));
+    if (isFolder && field == IDC_FILE_NAME) {
+        auto& name = Item<CEdit>(IDC_FILE_NAME);
+        name.SetWindowText(Path::Shown(m_asked.m_name));
+        name.SetSel(0, -1);
+    }
     return Confirm(path, accepted);
 }
 

@@ -58,8 +58,7 @@ TEST_F(FileDialogs, OpeningLeadsThroughFoldersToAFile)
         EXPECT_EQ(d.Item(IDC_FILE_NAME).GetWindowText(), "*.qvt");
         EXPECT_EQ(Listed(d), "v1.2 ");
         d.Item(IDC_FILE_LIST).SetFocus();
-        Drive::ChooseItem(d, IDC_FILE_LIST, "v1.2");
-        Drive::Press(d, "Return");
+        Drive::Press(d, "Down Return");
         EXPECT_EQ(Listed(d), "inner Äpfel.QVT birnen.qvt zebra.qvt ");
         Drive::Press(d, "Backspace");
         EXPECT_EQ(Listed(d), "v1.2 ");
