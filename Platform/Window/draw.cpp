@@ -697,16 +697,18 @@ TextMetrics CImageContext::Metrics() const
     return Font().Metrics();
 }
 
-static void Blend(uint32_t& target, uint32_t color, uint32_t cover)
+// The four bytes of a pixel, each with room for a product above it.
+static constexpr uint64_t Spread(uint32_t pixel)
 {
-    if (cover == 255) {
-        target = color;
-        return;
-    }
-    cover += cover >> 7;
-    const uint32_t rb = (target & 0xff00ff) * (256 - cover) + (color & 0xff00ff) * cover;
-    const uint32_t g = (target & 0x00ff00) * (256 - cover) + (color & 0x00ff00) * cover;
-    target = 0xff000000 | (rb >> 8 & 0xff00ff) | (g >> 8 & 0x00ff00);
+    return (pixel | static_cast<uint64_t>(pixel) << 24) & 0x00ff00ff00ff00ff;
+}
+
+// So much of a colour, from 0 to 255, over what is there.
+static uint32_t Blended(uint32_t pixel, uint64_t color, uint32_t cover)
+{
+    const uint64_t share = cover + (cover >> 7);
+    const uint64_t mixed = (Spread(pixel) * (256 - share) + color * share) >> 8 & 0x00ff00ff00ff00ff;
+    return static_cast<uint32_t>(mixed | mixed >> 24);
 }
 
 void CImageContext::Text(CPoint baseLine, std::string_view text)
@@ -737,8 +739,12 @@ void CImageContext::Text(CPoint baseLine, std::string_view text)
                       now.clip;
     if (box.IsRectEmpty()) return;
     Touch(box);
-    const uint32_t color = ToArgb(now.textColor);
+    const uint64_t color = Spread(ToArgb(now.textColor));
     const int clipLeft = box.left * s, clipRight = box.right * s, clipTop = box.top * s, clipBottom = box.bottom * s;
+    constexpr int CacheLine = 64 / sizeof(uint32_t);
+    for (int y = clipTop; y < clipBottom; ++y) // large windows do not fit the caches: fetch all rows at once
+        for (int left = clipLeft; left < clipRight; left += CacheLine)
+            __builtin_prefetch(pixels->Row(y) + left, 1);
     int x = baseLine.x * s;
     for (const char c : text) {
         const CFontTable::Glyph& glyph = font.Get(c);
@@ -749,7 +755,7 @@ void CImageContext::Text(CPoint baseLine, std::string_view text)
                 const uint8_t* const mask = font.Mask(glyph) + (y - top) * glyph.width - left;
                 uint32_t* const row = pixels->Row(y);
                 for (int i = first; i < last; ++i)
-                    if (mask[i]) Blend(row[i], color, mask[i]);
+                    if (mask[i]) row[i] = Blended(row[i], color, mask[i]);
             }
         x += font.Width(c) * s;
     }

@@ -80,6 +80,12 @@ public:
         painter->setPen(Mixed(window, option->palette.color(QPalette::Active, QPalette::WindowText), 0.25));
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
     }
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
+                           const QWidget* widget) const override
+    {
+        const QSize plain = QProxyStyle::sizeFromContents(type, option, size, widget);
+        return type == CT_ItemViewItem ? plain + QSize(0, 3) : plain; // air between the rows of lists
+    }
 
 private:
     // Of a child frame: its title and the signs of its buttons on a plain ground, tinted when it is in front.
