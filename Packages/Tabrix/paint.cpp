@@ -329,7 +329,7 @@ void GTableView::PaintBorders(CDC& dc, const GGridGeometry& geometry)
     const int32_t height = geometry.rowHeight, names = geometry.headerHeight - height;
     dc.SelectObject(GreyPen);
     for (int32_t y = height; y <= geometry.headerHeight; y += height)
-        DrawLine(dc, {0, y}, {y == names ? geometry.headerWidth : geometry.client.right, y});
+        DrawLine(dc, {0, y}, {y == names && y > height ? geometry.headerWidth : geometry.client.right, y});
     DrawLine(dc, {0, 0}, {0, geometry.client.bottom});
     for (size_t i = 1; i < geometry.labelEdges.size(); ++i)
         DrawLine(dc, {geometry.labelEdges[i], names}, {geometry.labelEdges[i], geometry.client.bottom});

@@ -81,6 +81,12 @@ ErrorCode GTableView::Attach()
     GLOG_TRY(model.AttachTable(GetDocument()->GetTableHandle()));
     GLOG_TRY(UseApplicationLanguage());
     GLOG_TRY(GetDocument()->UpdateTitle());
+
+    // The whole room of the main window, which the labels then share with the cells.
+    if (auto* const child = dynamic_cast<CMDIChildWnd*>(GetParentFrame()))
+        if (CMDIFrameWnd* const frame = child->GetMDIFrame(); frame && !child->IsZoomed())
+            child->MoveWindow(frame->GetMDIClient().GetClientRect());
+
     const int32_t count = model.GetDimensionCount();
     for (int32_t dimension = 0; dimension < count; ++dimension)
         GLOG_TRY(model.EnsureVisibleLabelFields(dimension));
@@ -88,11 +94,6 @@ ErrorCode GTableView::Attach()
     GLOG_TRY(model.SetCurrentDimension(std::max(0, count - 2)));
     GLOG_TRY(SelectDimension(this, Layout(), model.GetCurrentDimension()));
     GLOG_TRY(ArrangeTimeSeries());
-
-    // The whole room of the main window, which the labels then share with the cells.
-    if (auto* const child = dynamic_cast<CMDIChildWnd*>(GetParentFrame()))
-        if (CMDIFrameWnd* const frame = child->GetMDIFrame(); frame && !child->IsZoomed())
-            child->MoveWindow(frame->GetMDIClient().GetClientRect());
     return FitLabelWidths();
 }
 

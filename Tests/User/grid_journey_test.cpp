@@ -3,6 +3,7 @@
 #include "Tests/User/program.h"
 
 #include <numeric>
+#include <random>
 
 namespace {
 
@@ -238,6 +239,56 @@ TEST_F(Grid, ACursorMoveRepaintsTwoCells)
     EXPECT_NE(Drive::Pixel(View(), Cell(0, 0)), mark) << "the cell that it left";
     EXPECT_EQ(Drive::Pixel(View(), Cell(1, 0)), mark);
     EXPECT_EQ(Drive::Pixel(View(), Cell(1, 1)), mark);
+}
+
+// Tables with few dimensions or none, with empty and with long ones: whatever is pressed, clicked and dragged where,
+// every dimension keeps its one place.
+TEST_F(Grid, AnythingMayBePressedAnywhere)
+{
+    const std::vector<Items> shapes = {{}, {0}, {7}, {3, 0}, {40, 30}, {2, 3, 2, 3, 2, 3, 2}};
+    std::mt19937 random(1);
+    const auto any = [&](int32_t below) { return static_cast<int32_t>(random() % static_cast<uint32_t>(below)); };
+    for (size_t shape = 0; shape < shapes.size(); ++shape) {
+        SCOPED_TRACE(shape);
+        const std::string name = "odd" + std::to_string(shape) + ".qvt";
+        GFocal_Handle table = GFOCAL_NO_TABLE;
+        ASSERT_EQ(GFocal_CreateTable(Path(name), table), 0u);
+        const auto dimensions = static_cast<int32_t>(shapes[shape].size());
+        for (int32_t dimension = 0, item = 0; dimension < dimensions; ++dimension) {
+            ASSERT_EQ(GFocal_AddDimension(table, CString::Formatted("Dimension %d", dimension), dimension), 0u);
+            for (int32_t i = 0; i < shapes[shape][static_cast<size_t>(dimension)]; ++i)
+                ASSERT_EQ(GFocal_AddItem(table, dimension, CString::Formatted("%d", i), item), 0u);
+        }
+        GFocal_Close(table);
+        GTableView& grid = Open(name);
+        const GZview_Layout& layout = grid.GetModel()->GetLayout();
+        for (int step = 0; step < 150; ++step) {
+            const CRect client = grid.GetClientRect();
+            // Mostly where the headers are.
+            const auto point = [&] {
+                return CPoint{any(any(2) ? 300 : client.right), any(any(2) ? 120 : client.bottom)};
+            };
+            static constexpr const char* Keys[] = {"Right", "Down", "Ctrl+End", "PgDown", "Home", "F2",
+                                                   "5",     "Tab",  "Delete",   "Escape", "PgUp", "Return"};
+            const int32_t kind = any(4);
+            if (kind == 0)
+                Drive::Press(*CWnd::GetFocus(), Keys[any(std::size(Keys))]);
+            else if (kind == 1)
+                Drive::Click(grid, point(), any(2) ? MK_CONTROL : any(2) ? MK_SHIFT : 0);
+            else
+                Drive::Drag(grid, point(), point());
+            Items places = layout.aRowDimensions;
+            places.insert(places.end(), layout.aColumnDimensions.begin(), layout.aColumnDimensions.end());
+            places.insert(places.end(), layout.aLayerDimensions.begin(), layout.aLayerDimensions.end());
+            std::sort(places.begin(), places.end());
+            Items all(static_cast<size_t>(dimensions));
+            std::iota(all.begin(), all.end(), 0);
+            ASSERT_EQ(places, all) << "step " << step;
+        }
+        if (const char* const folder = std::getenv("TABVUE_PICTURES"))
+            Drive::Picture(Main(), folder + std::string("/odd ") + std::to_string(shape) + ".png");
+        Drive::Choose(Main(), ID_FILE_CLOSE);
+    }
 }
 
 // ---- editing -------------------------------------------------------------------------------------------------------
