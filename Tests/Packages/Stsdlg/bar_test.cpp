@@ -13,9 +13,7 @@ protected:
     {
         Dialogs::SetUp();
         ASSERT_EQ(m_bar.Begin(true), 0u);
-        Drive::Settle();
-        m_dialog = dynamic_cast<CDialog*>(CWnd::GetActiveWindow());
-        ASSERT_TRUE(m_dialog);
+        ASSERT_TRUE(Drive::WaitFor([&] { return m_dialog = dynamic_cast<CDialog*>(CWnd::GetActiveWindow()); }));
     }
     CString Message() const { return m_dialog->Item(IDC_PROGRESS_MESSAGE).GetWindowText(); }
     // Where the grey bar of the gauge ends, in percent of its width.

@@ -14,7 +14,8 @@ protected:
         Dialogs::SetUp();
         ASSERT_TRUE(m_window.Create({}, "Grid", WS_VISIBLE, {100, 100, 500, 400}, nullptr));
         ASSERT_TRUE(m_other.Create({}, "Other", WS_VISIBLE, {600, 100, 700, 200}, nullptr));
-        Drive::Settle();
+        const CPoint middle = m_window.ClientToScreen(CPoint{200, 150});
+        ASSERT_TRUE(Drive::WaitFor([&] { return WindowFromPoint(middle) == &m_window; })) << "it is on the screen";
     }
     void TearDown() override
     {
@@ -77,8 +78,12 @@ TEST_F(Tips, ABalloonPointsAtTheCellAndListsWhatItHas)
     EXPECT_TRUE(show(Footnote("..", "Not collected")));
     EXPECT_EQ(GTips_GetState(), GTips_Mode::Balloon);
     EXPECT_EQ(Drive::Pixel(m_window, {cell.left, cell.top + 9}), RGB(255, 0, 0)) << "the cell's frame";
-    CWnd* const balloon = WindowFromPoint(m_window.ClientToScreen(CPoint{cell.right + 60, cell.top - 30}));
-    ASSERT_TRUE(balloon && balloon != &m_window) << "above, at the right";
+    CWnd* balloon = nullptr;
+    const auto find = [&] {
+        balloon = WindowFromPoint(m_window.ClientToScreen(CPoint{cell.right + 60, cell.top - 30}));
+        return balloon && balloon != &m_window;
+    };
+    ASSERT_TRUE(Drive::WaitFor(find)) << "above, at the right";
     const CRect place = m_window.ScreenToClient(balloon->GetWindowRect());
     EXPECT_EQ((CPoint{place.left, place.bottom}), (CPoint{cell.right, cell.top}));
 
