@@ -53,7 +53,7 @@ const CMessageMap& PFildlg_Dialog::Messages() const
 
 // ---- filling it ----------------------------------------------------------------------------------------------------
 
-ErrorCode PFildlg_Dialog::DoInitDialog(bool& focusSet)
+void PFildlg_Dialog::FixLayout()
 {
     using Layout = GDialog_Layout;
     m_layout.Add(*this, IDC_FILE_FOLDER, Layout::Width);
@@ -66,7 +66,11 @@ ErrorCode PFildlg_Dialog::DoInitDialog(bool& focusSet)
         m_layout.Add(*this, id, Layout::Width | Layout::Y);
     for (const UINT id : {UINT{IDOK}, UINT{IDCANCEL}, UINT{IDC_FILE_HELP}})
         m_layout.Add(*this, id, Layout::X | Layout::Y);
+}
 
+ErrorCode PFildlg_Dialog::DoInitDialog(bool& focusSet)
+{
+    FixLayout();
     if (!m_title.IsEmpty()) SetWindowText(m_title);
     CString help;
     GLOG_TRY(GLangm_LoadString(IDS_HELP_BUTTON, help));
@@ -148,7 +152,7 @@ void PFildlg_Dialog::Go(const std::string& folder)
     if (PFildlg_ReadFolder(folder, m_pattern, entries) != 0) {
         GLangm_MessageBox(Shell::Kind::Warning, IDS_FOLDER_NOT_READ, Path::Shown(folder));
         Item(IDC_FILE_FOLDER).SetWindowText(Path::Shown(m_folder));
-        return;
+        return SelectPlace();
     }
     const std::string from = m_folder;
     m_folder = folder;
@@ -164,6 +168,7 @@ void PFildlg_Dialog::Go(const std::string& folder)
     }
     around.SetCurSel(0);
     Item(IDC_FILE_UP).EnableWindow(folder != "/");
+    SelectPlace();
     // Coming out of a folder, it is the one to go on from.
     ShowFiles(from != folder && Path::Full(from + "/..") == folder ? std::string(Path::Name(from)) : std::string());
 }
@@ -213,7 +218,16 @@ void PFildlg_Dialog::OnUp()
 
 void PFildlg_Dialog::OnPlace(const CNotification& notification)
 {
-    if (notification.selected) Go(m_places[static_cast<size_t>(notification.item)]);
+    const std::string& place = m_places[static_cast<size_t>(notification.item)];
+    if (notification.selected && place != m_folder) Go(place);
+}
+
+// The one that is shown, if any: all others can be chosen.
+void PFildlg_Dialog::SelectPlace()
+{
+    auto& places = Item<CListCtrl>(IDC_FILE_PLACES);
+    for (size_t i = 0; i < m_places.size(); ++i)
+        places.SelectItem(static_cast<int>(i), m_places[i] == m_folder);
 }
 
 void PFildlg_Dialog::OnFile(const CNotification& notification)

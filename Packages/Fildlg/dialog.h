@@ -42,6 +42,7 @@ private:
     void OnType();
     void OnOption(UINT id);
 
+    void FixLayout();
     ErrorCode FillTypes();
     ErrorCode FillPlaces();
     void FillColumns();
@@ -50,6 +51,7 @@ private:
     ErrorCode FillOptions();
     void ShowOptions();
     void Go(const std::string& folder);
+    void SelectPlace();
     void ShowFiles(const std::string& selected = {});
     ErrorCode ConfirmTyped(UINT field, bool& accepted);
     ErrorCode Confirm(std::string path, bool& accepted);

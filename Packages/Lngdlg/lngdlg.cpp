@@ -159,6 +159,11 @@ ErrorCode PLngdlg_Dialog::ForEachChange(FunctionRef<ErrorCode(GLang_ID language,
 
 ErrorCode PLngdlg_Dialog::DoOK(bool& close)
 {
+    if (m_settings.firstLanguage == GLANG_NEUTRAL && Item<CComboBox>(IDC_FIRST_LANGUAGE).GetCurSel() >= 0) {
+        close = false; // chosen by the arrow keys, and not confirmed yet: the others can be chosen now
+        OnFirstLanguage();
+        return 0;
+    }
     ReadChoices();
     bool removes = false;
     GLOG_TRY(ForEachChange([&](GLang_ID, bool wanted, bool& stop) -> ErrorCode {

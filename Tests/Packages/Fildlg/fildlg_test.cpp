@@ -90,7 +90,14 @@ TEST_F(FileDialogs, OpeningLeadsThroughFoldersToAFile)
     path.clear();
     Drive::AnswerNext([&](CDialog& d) {
         EXPECT_EQ(d.Item(IDC_FILE_FOLDER).GetWindowText(), m_folder / "v1.2");
-        EXPECT_EQ(d.Item<CListCtrl>(IDC_FILE_PLACES).GetItemText(2, 0), "v1.2");
+        auto& places = d.Item<CListCtrl>(IDC_FILE_PLACES);
+        EXPECT_EQ(places.GetItemText(2, 0), "v1.2");
+        for (int i = 0; i < 2; ++i) {
+            Drive::ClickItem(d, IDC_FILE_UP);
+            EXPECT_EQ(d.Item(IDC_FILE_FOLDER).GetWindowText(), m_folder.Path());
+            Drive::ChooseItem(d, IDC_FILE_PLACES, "v1.2");
+            EXPECT_EQ(places.GetSelectedItems(), std::vector<int>{2});
+        }
         Drive::Press(d, "Esc");
     });
     EXPECT_EQ(open.Run(path), 2u);

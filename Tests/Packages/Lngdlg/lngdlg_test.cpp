@@ -76,9 +76,12 @@ TEST_F(Dialogs, TheFirstLanguageIsChosenOnceAndConfirmedTwice)
         Drive::ChooseItem(d, IDC_FIRST_LANGUAGE, "French");
         EXPECT_EQ(d.Item<CComboBox>(IDC_FIRST_LANGUAGE).GetCurSel(), CB_ERR);
         EXPECT_TRUE(set.languages.empty());
+        d.Item(IDC_FIRST_LANGUAGE).SetFocus();
+        Drive::Press(d, "Down Down Down");
         Drive::AnswerNext(IDYES);
         Drive::AnswerNext(IDOK);
-        Drive::ChooseItem(d, IDC_FIRST_LANGUAGE, "German");
+        Drive::Press(d, "Return");
+        EXPECT_TRUE(d.IsWindowVisible());
         EXPECT_FALSE(d.Item(IDC_FIRST_LANGUAGE).IsWindowEnabled());
         EXPECT_EQ(d.Item<CListBox>(IDC_OTHER_LANGUAGES).GetCount(), GLANG_COUNT - 1);
         Drive::ClickItem(d, IDOK);
