@@ -80,6 +80,30 @@ void Aggregate(GFocal_Aggregation mode, size_t count, const double* values, cons
     }
 }
 
+size_t CountCells(const GFocal_GroupPlan& plan, size_t firstDimension)
+{
+    size_t cells = 1;
+    for (const GFocal_GroupPlan::Dimension& dimension : std::span(plan.dimensions).subspan(firstDimension))
+        cells *= dimension.positions;
+    return cells;
+}
+
+ErrorCode CheckRoom(const GFocal_GroupPlan& plan, size_t values, size_t codes)
+{
+    return std::min(values, codes) < CountCells(plan, 0) ? GLOG_FAIL(5000) : 0;
+}
+
+// Cells with the same position in a dimension lie in runs, those of all its positions behind each other from `start`
+// on. Calls visit(start, run, total, group) for each group there, whose own run begins at `total`.
+template <class Visit>
+void ForEachGroup(const GFocal_GroupPlan& plan, size_t d, Visit&& visit)
+{
+    const size_t cells = CountCells(plan, 0), run = CountCells(plan, d + 1);
+    for (size_t start = 0; start < cells; start += run * plan.dimensions[d].positions)
+        for (const GFocal_GroupPlan::Group& group : plan.dimensions[d].groups)
+            visit(start, run, start + static_cast<size_t>(group.item) * run, group);
+}
+
 } // namespace
 
 ErrorCode PFocal_OrderDefinitions(const PFocal_Dimension& dimension, std::vector<int32_t>& order)
@@ -111,34 +135,38 @@ ErrorCode GFocal_PrepareGroupPlan(GFocal_Handle handle, uint32_t dimensionMask, 
     });
 }
 
+ErrorCode GFocal_ResetGroupCells(const GFocal_GroupPlan& plan, GFocal_Aggregation mode, std::span<double> values,
+                                 std::span<uint8_t> codes)
+{
+    GLOG_TRY(CheckRoom(plan, values.size(), codes.size()));
+    for (size_t d = 0; d + 1 < plan.dimensions.size(); ++d)
+        ForEachGroup(plan, d, [&](size_t, size_t run, size_t total, const GFocal_GroupPlan::Group&) {
+            std::fill_n(values.begin() + total, run, 0.0);
+            std::fill_n(codes.begin() + total, run, uint8_t{1});
+        });
+    if (plan.dimensions.empty()) return 0;
+    ForEachGroup(plan, plan.dimensions.size() - 1,
+                 [&](size_t start, size_t, size_t total, const GFocal_GroupPlan::Group& group) {
+                     const uint8_t before = std::exchange(codes[total], uint8_t{1});
+                     values[total] = 0;
+                     for (const int32_t member : group.members)
+                         Aggregate(mode, 1, &values[start + member], &codes[start + member], &values[total],
+                                   &codes[total]);
+                     if (codes[total] != 0) codes[total] = before; // all members are missing
+                 });
+    return 0;
+}
+
 ErrorCode GFocal_SumGroupCells(const GFocal_GroupPlan& plan, GFocal_Aggregation mode, std::span<double> values,
                                std::span<uint8_t> codes)
 {
-    size_t cells = 1;
-    for (const GFocal_GroupPlan::Dimension& dimension : plan.dimensions)
-        cells *= dimension.positions;
-    if (values.size() < cells || codes.size() < cells) return GLOG_FAIL(5000);
-
-    // Cells with the same position in a dimension lie in runs. The last dimension comes first: the groups of the others
-    // then take over its totals.
-    size_t run = 1;
-    for (size_t d = plan.dimensions.size(); d-- != 0;) {
-        const GFocal_GroupPlan::Dimension& dimension = plan.dimensions[d];
-        const size_t all = run * dimension.positions;
-        for (size_t start = 0; start < cells; start += all)
-            for (const GFocal_GroupPlan::Group& group : dimension.groups) {
-                const size_t total = start + static_cast<size_t>(group.item) * run;
-                const uint8_t before = codes[total];
-                std::fill_n(values.begin() + total, run, 0.0);
-                std::fill_n(codes.begin() + total, run, uint8_t{1});
-                for (const int32_t member : group.members) {
-                    const size_t from = start + static_cast<size_t>(member) * run;
-                    Aggregate(mode, run, &values[from], &codes[from], &values[total], &codes[total]);
-                }
-                // In the last dimension a cell whose members are all missing keeps its code.
-                if (d + 1 == plan.dimensions.size() && codes[total] != 0) codes[total] = before;
+    GLOG_TRY(CheckRoom(plan, values.size(), codes.size()));
+    for (size_t d = plan.dimensions.size(); d-- > 1;)
+        ForEachGroup(plan, d - 1, [&](size_t start, size_t run, size_t total, const GFocal_GroupPlan::Group& group) {
+            for (const int32_t member : group.members) {
+                const size_t from = start + static_cast<size_t>(member) * run;
+                Aggregate(mode, run, &values[from], &codes[from], &values[total], &codes[total]);
             }
-        run = all;
-    }
+        });
     return 0;
 }

@@ -2,6 +2,17 @@
 
 #include <random>
 
+namespace {
+
+ErrorCode Fill(const GFocal_GroupPlan& plan, GFocal_Aggregation mode, std::vector<double>& values,
+               std::vector<uint8_t>& codes)
+{
+    GLOG_TRY(GFocal_ResetGroupCells(plan, mode, values, codes));
+    return GFocal_SumGroupCells(plan, mode, values, codes);
+}
+
+} // namespace
+
 // Groups that are summed in memory hold what the table computes from the same cells.
 TEST_F(CellsTest, PlannedGroupsEqualCalculatedOnes)
 {
@@ -35,8 +46,8 @@ TEST_F(CellsTest, PlannedGroupsEqualCalculatedOnes)
 
     std::vector<double> least = values;
     std::vector<uint8_t> leastCodes = codes;
-    Must(GFocal_SumGroupCells(plan, GFocal_Aggregation::Sum, values, codes));
-    Must(GFocal_SumGroupCells(plan, GFocal_Aggregation::Minimum, least, leastCodes));
+    Must(Fill(plan, GFocal_Aggregation::Sum, values, codes));
+    Must(Fill(plan, GFocal_Aggregation::Minimum, least, leastCodes));
     for (int32_t a = 0; a < 7; ++a)
         for (int32_t b = 0; b < 3; ++b)
             for (int32_t c = 0; c < 8; ++c) {
@@ -62,6 +73,6 @@ TEST_F(CellsTest, PlannedGroupsEqualCalculatedOnes)
     Must(GFocal_PrepareGroupPlan(table, 0b100, plan));
     std::vector<double> totals{0, 1, 2, 4, 0, 0, 0, 0};
     std::vector<uint8_t> none(8);
-    Must(GFocal_SumGroupCells(plan, GFocal_Aggregation::Sum, totals, none));
+    Must(Fill(plan, GFocal_Aggregation::Sum, totals, none));
     EXPECT_EQ(totals, (std::vector<double>{7, 1, 2, 4, 3, 0, 0, 0}));
 }

@@ -147,4 +147,34 @@ TEST_F(TimeSeriesTest, MovingAveragesAndChanges)
     EXPECT_EQ(value, (5 + 17) / 2.0);
 }
 
+// The days of one series lie in two blocks.
+TEST_F(TimeSeriesTest, ALongSeriesIsReadAcrossBlocks)
+{
+    Create({3});
+    Must(GFocal_AddDimension(table, "Time", 1));
+    for (int32_t day = 0; day < 3000; ++day) {
+        int32_t item = 0;
+        CString label;
+        Must(GJdate_FormatPeriod(730'000 + day, GJDATE_DAILY, 1, GLang_ID{1}, label));
+        Must(GFocal_AddItem(table, 1, label, item));
+    }
+    Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_DAILY));
+    for (int32_t day = 0; day < 3000; ++day)
+        Must(GFocal_PutCell(table, std::vector<int32_t>{1, day}, day + 1, 0, GFOCAL_REPLACE));
+    Must(GFocal_FlushCells(table));
+    double value = 0;
+    uint8_t code = 0;
+    const int32_t behind[] = {1, 2049};
+    view.SetMode(GTscalc_Mode_ID::MovingAverage);
+    Must(GFocal_GetCellValue(table, view, behind, value, code));
+    EXPECT_EQ(value, (2050 + 2049 + 2048) / 3.0);
+    view.SetMode(GTscalc_Mode_ID::PercentChange);
+    const int32_t first[] = {1, 2048};
+    Must(GFocal_GetCellValue(table, view, first, value, code));
+    EXPECT_EQ(value, (2049 / 2048.0 - 1) * 100);
+    view.SetConversion(GJDATE_WEEKLY, GTscalc_CalcType_ID::Sum);
+    EXPECT_EQ(GFocal_GetCellValue(table, view, first, value, code), 5600u); // not so many weeks
+    EXPECT_EQ(GFocal_GetCellValue(table, view, std::vector<int32_t>{1, 0}, value, code), 5000u);
+}
+
 } // namespace
