@@ -15,10 +15,7 @@ protected:
     void closeEvent(QCloseEvent* event) override
     {
         event->ignore();
-        if (CJobScope::IsRunning())
-            CSession::Get().closeWanted = true; // asked again when the job is over
-        else
-            Enter(m_window.Get(), WM_CLOSE);
+        Enter(m_window.Get(), WM_CLOSE);
     }
     void dragEnterEvent(QDragEnterEvent* event) override
     {
@@ -607,6 +604,10 @@ void CMDIFrameWnd::OnClose()
 {
     const CWndPtr alive = Guard();
     const bool isMain = CWinApp::Get() && CWinApp::Get()->GetMainWnd() == this;
+    if (isMain && CJobScope::IsRunning()) {
+        CSession::Get().closeWanted = true; // asked again when the job is over
+        return;
+    }
     if (isMain) {
         if (!CWinApp::SaveAllModified() || !alive) return; // everybody is asked before anything closes
         ShowWindow(SW_HIDE);

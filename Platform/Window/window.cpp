@@ -735,6 +735,7 @@ std::shared_ptr<CBitmap::Pixels> CWnd::Impl::GetImage()
     if (image && image->width == size.cx && image->height == size.cy && image->scale == scale) return image;
     // What a popup never paints stays see-through.
     const auto grown = std::make_shared<CBitmap::Pixels>(size.cx, size.cy, scale, style & WS_POPUP ? 0 : 0xffffffff);
+    if (image && image->scale != scale) object.Invalidate(); // it moved to another screen
     if (image && image->scale == scale)
         for (int y = 0; y < std::min(image->height, size.cy) * scale; ++y)
             std::copy_n(image->Row(y), std::min(image->Stride(), grown->Stride()), grown->Row(y));

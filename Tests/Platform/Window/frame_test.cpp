@@ -97,6 +97,19 @@ TEST_F(FrameTest, ClosingTheProgramAsksEveryDocumentFirst)
     EXPECT_EQ(app.GetMainWnd(), nullptr);
 }
 
+TEST_F(FrameTest, AJobRunsToItsEndBeforeTheProgramCloses)
+{
+    const CWndPtr frame = app.Main().Guard();
+    {
+        const CJobScope job;
+        frame->SendMessage(WM_CLOSE);
+        PumpMessages(true);
+        EXPECT_TRUE(frame);
+    }
+    Drive::Settle();
+    EXPECT_FALSE(frame);
+}
+
 TEST_F(FrameTest, TilesFillTheAreaWithoutOverlap)
 {
     New();
