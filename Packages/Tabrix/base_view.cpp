@@ -206,9 +206,7 @@ void GTabrixView::OnDimensionList()
 {
     Run([&]() -> ErrorCode {
         GDimensionList dialog(*m_pModel, this);
-        const int answer = dialog.DoModal();
-        SetFocus();
-        if (answer != IDOK) return answer == IDCANCEL ? 0 : GLOG_FAIL(5000);
+        GLOG_TRY(dialog.DoModal());
         UpdateToolbarDimensionCombo(this);
         return RefreshTableWindow(this, RefreshGrid);
     });

@@ -119,7 +119,7 @@ ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positi
     bool isLabel = false;
     for (; index < count && !isLabel; ++index) {
         CString label;
-        bool has = false;
+        bool has = false; // one without a label in the language cannot be typed
         GLOG_TRY(missing->GetSymbol(index, GetModel()->GetLanguage(), has, label));
         isLabel = has && label == text;
         if (!isLabel) continue;

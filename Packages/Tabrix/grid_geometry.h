@@ -24,8 +24,7 @@ struct GGridHit
     enum Flag
     {
         Between = 1, // on the line between two slots; the rectangle is that line
-        On = 2,      // inside a slot
-        Item = 4     // of a layer box, on the part that names the item
+        On = 2       // inside a slot
     };
     Area area = Nothing;
     int32_t row = -1; // counted from the first visible one

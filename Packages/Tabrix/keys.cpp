@@ -1,6 +1,7 @@
 #include "Packages/Str/str.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_view.h"
+#include "Packages/Tabrix/table_windows.h"
 #include "Resources/resource.h"
 
 // The grid's keys, and the editor over the current cell.
@@ -105,8 +106,7 @@ ErrorCode GTableView::ClearCurrentCell()
         return 0;
     }
     GLOG_TRY(model.SetCurrentCellMissing());
-    Invalidate(false);
-    return 0;
+    return RefreshTableWindow(this, RefreshGrid | RefreshCharts);
 }
 
 std::vector<GZview_PositionIndex> GTableView::GetCurrentPositions() const
