@@ -1,4 +1,4 @@
-#include "Packages/Focal/focal_p.h"
+#include "Packages/Focal/undo.h"
 
 #include "Packages/Env/env.h"
 #include "Packages/Errmsg/errmsg.h"
@@ -25,7 +25,7 @@ ErrorCode Refuse(ErrorCode code, GErrmsg_Message message, const GLog_Place& plac
     return GLog_LogError(code, place);
 }
 
-ErrorCode PFocal_RewriteId(PFocal_Table& table, int32_t number)
+ErrorCode PFocal_RewriteId(PFocal_Table& table, int32_t number, PFocal_Undo& undo)
 {
     GIfile_Array component;
     PFocal_IdRecord id;
@@ -37,18 +37,21 @@ ErrorCode PFocal_RewriteId(PFocal_Table& table, int32_t number)
     GLOG_TRY(fresh.Read(rewritten.Bytes()));
     id.version = fresh.version;
     id.Write(rewritten.EditBytes());
+    undo.Keep(PFOCAL_INFO, number, component);
     return GIfile_WriteComponent(table.file.get(), PFOCAL_INFO, number, rewritten);
 }
 
 // Gives every Id of the file the form of a format, which then is the table's.
 ErrorCode PFocal_RewriteIds(PFocal_Table& table, int32_t format)
 {
+    PFocal_Undo undo(table);
     const int32_t old = std::exchange(table.format, format);
     for (const PFocal_Language& language : table.languages)
-        if (const ErrorCode code = PFocal_RewriteId(table, language.record.id)) {
+        if (const ErrorCode code = PFocal_RewriteId(table, language.record.id, undo)) {
             table.format = old;
             return GLOG_FAIL(code);
         }
+    undo.Forget();
     return 0;
 }
 
