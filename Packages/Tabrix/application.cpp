@@ -70,7 +70,7 @@ ErrorCode GTabrixApp::Start()
     return ERROR_NONE;
 }
 
-// Replaces the log of the last run.
+// Replaces the log of the last run. A second start adds to that of the program that runs.
 static ErrorCode WriteLogHeader()
 {
     std::string path, temporary;
@@ -96,7 +96,8 @@ ErrorCode GTabrixApp::StartLog()
         return code;
     }
     m_runsElsewhere = !m_instance.Claim();
-    return m_runsElsewhere ? ERROR_NONE : WriteLogHeader(); // the log is that of the program that runs
+    if (!m_runsElsewhere) WriteLogHeader(); // a full disk keeps nobody from reading tables
+    return ERROR_NONE;
 }
 
 ErrorCode GTabrixApp::StartTexts()
@@ -232,18 +233,17 @@ void GTabrixApp::ListenToOthers()
     if (m_instance.GetDescriptor() < 0) return;
     m_instanceWatch.Start(m_instance.GetDescriptor(), [this] {
         std::vector<std::string> files;
-        if (!m_instance.Receive(files)) return;
-        m_hasFilesWaiting = true;
+        if (!m_instance.Receive(files) || !GetMainWnd()) return;
+        GetMainWnd()->ActivateFrame();
         m_waitingFiles.insert(m_waitingFiles.end(), files.begin(), files.end());
         OpenHandedOverFiles();
     });
 }
 
+// Not behind the back of a dialog or a job: then they wait until it is over.
 void GTabrixApp::OpenHandedOverFiles()
 {
-    if (!m_hasFilesWaiting || !GetMainWnd() || CJobScope::IsRunning()) return;
-    m_hasFilesWaiting = false;
-    GetMainWnd()->ActivateFrame();
+    if (m_waitingFiles.empty() || !GetMainWnd() || CJobScope::IsRunning() || CDialog::IsModalOpen()) return;
     ReportError(OpenCommandLineFiles(std::exchange(m_waitingFiles, {})));
 }
 
@@ -259,7 +259,7 @@ void GTabrixApp::OnIdle()
 int GTabrixApp::ExitInstance()
 {
     m_instanceWatch.Stop();
-    if (!m_runsElsewhere) WriteRecentFileList();
+    if (m_hasRecentFiles) WriteRecentFileList();
     if (const SystemError error = Settings::Flush()) GLog_LogSystemError(error);
     ShutDownServices();
     return CWinApp::ExitInstance();
@@ -294,6 +294,7 @@ void GTabrixApp::ReadRecentFileList()
         const CString path = Settings::Get(GPrefs_IniPath, GPrefs_MainSection, CString::Formatted("Recent%d", i));
         if (!path.IsEmpty()) files.Add(path.Bytes());
     }
+    m_hasRecentFiles = true;
 }
 
 void GTabrixApp::WriteRecentFileList()

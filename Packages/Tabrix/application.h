@@ -69,9 +69,9 @@ private:
     CommandLineRecord m_commandLine;
     Instance m_instance;
     bool m_runsElsewhere = false;
-    bool m_hasFilesWaiting = false; // of another start, for the end of a job
-    std::vector<std::string> m_waitingFiles;
-    bool m_settingsFailed = false; // to be written at the end
+    std::vector<std::string> m_waitingFiles; // of another start
+    bool m_hasRecentFiles = false;           // a start that failed before must not write an empty list
+    bool m_settingsFailed = false;           // to be written at the end
     CReadWatch m_instanceWatch;
     GDialog_Shell m_shell;
     GStatus_Bar m_progress; // of the table engine

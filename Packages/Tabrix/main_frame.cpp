@@ -17,24 +17,29 @@ GMainFrame* GMainFrame::Get()
 // Commands that open further kinds of windows come with those.
 const CMessageMap& GMainFrame::Messages() const
 {
-    static const CMessageMap map{
-        &CMDIFrameWnd::Messages(),
-        {On::Message(WM_CREATE, &GMainFrame::OnCreate), On::Message(WM_INITMENU, &GMainFrame::OnInitMenu),
-         On::Message(WM_ACTIVATEAPP, &GMainFrame::OnActivateApp),
-         On::Message(WM_QUERYENDSESSION, &GMainFrame::OnQueryEndSession),
-         On::Message(ReportErrorMessage, &GMainFrame::OnReportError),
-         On::Command(ID_TILE_VERTICALLY, &GMainFrame::OnTileVertical),
-         On::Update(ID_TILE_VERTICALLY, &GMainFrame::OnUpdateHasTable),
-         On::Command(ID_TILE_HORIZONTALLY, &GMainFrame::OnTileHorizontal),
-         On::Update(ID_TILE_HORIZONTALLY, &GMainFrame::OnUpdateHasTable),
-         On::Command(ID_CASCADE, &GMainFrame::OnCascade), On::Command(ID_ARRANGE_ICONS, &GMainFrame::OnArrangeIcons),
-         On::Command(ID_CLOSE_ALL, &GMainFrame::OnCloseAll),
-         On::Command(ID_PROGRAM_LANGUAGE, &GMainFrame::OnNextLanguage), On::Command(ID_HELP, &GMainFrame::OnHelp),
-         On::Update(IDS_PANE_POSITION_WIDTH, &GMainFrame::OnPositionPaneUpdate),
-         On::Update(IDS_PANE_ITEM_WIDTH, &GMainFrame::OnItemPaneUpdate),
-         On::Update(IDS_PANE_KIND_WIDTH, &GMainFrame::OnItemKindPaneUpdate),
-         On::Update(IDS_PANE_MEMBER_WIDTH, &GMainFrame::OnGroupMemberPaneUpdate),
-         On::Update(IDS_PANE_LANGUAGE_WIDTH, &GMainFrame::OnLanguagePaneUpdate)}};
+    static const CMessageMap map{&CMDIFrameWnd::Messages(),
+                                 {On::Message(WM_CREATE, &GMainFrame::OnCreate),
+                                  On::Message(WM_INITMENU, &GMainFrame::OnInitMenu),
+                                  On::Message(WM_ACTIVATEAPP, &GMainFrame::OnActivateApp),
+                                  On::Message(WM_QUERYENDSESSION, &GMainFrame::OnQueryEndSession),
+                                  On::Message(ReportErrorMessage, &GMainFrame::OnReportError),
+                                  On::Command(ID_TILE_VERTICALLY, &GMainFrame::OnTileVertical),
+                                  On::Update(ID_TILE_VERTICALLY, &GMainFrame::OnUpdateHasTable),
+                                  On::Command(ID_TILE_HORIZONTALLY, &GMainFrame::OnTileHorizontal),
+                                  On::Update(ID_TILE_HORIZONTALLY, &GMainFrame::OnUpdateHasTable),
+                                  On::Command(ID_CASCADE, &GMainFrame::OnCascade),
+                                  On::Command(ID_ARRANGE_ICONS, &GMainFrame::OnArrangeIcons),
+                                  On::Command(ID_CLOSE_ALL, &GMainFrame::OnCloseAll),
+                                  On::Update(ID_CASCADE, &GMainFrame::OnUpdateHasWindow),
+                                  On::Update(ID_ARRANGE_ICONS, &GMainFrame::OnUpdateHasWindow),
+                                  On::Update(ID_CLOSE_ALL, &GMainFrame::OnUpdateHasWindow),
+                                  On::Command(ID_PROGRAM_LANGUAGE, &GMainFrame::OnNextLanguage),
+                                  On::Command(ID_HELP, &GMainFrame::OnHelp),
+                                  On::Update(IDS_PANE_POSITION_WIDTH, &GMainFrame::OnPositionPaneUpdate),
+                                  On::Update(IDS_PANE_ITEM_WIDTH, &GMainFrame::OnItemPaneUpdate),
+                                  On::Update(IDS_PANE_KIND_WIDTH, &GMainFrame::OnItemKindPaneUpdate),
+                                  On::Update(IDS_PANE_MEMBER_WIDTH, &GMainFrame::OnGroupMemberPaneUpdate),
+                                  On::Update(IDS_PANE_LANGUAGE_WIDTH, &GMainFrame::OnLanguagePaneUpdate)}};
     return map;
 }
 
@@ -198,6 +203,11 @@ static bool ShowsTable(const GTabrixView& view)
 void GMainFrame::OnUpdateHasTable(CCmdUI& ui)
 {
     ui.Enable(GetActiveLayout());
+}
+
+void GMainFrame::OnUpdateHasWindow(CCmdUI& ui)
+{
+    ui.Enable(MDIGetActive());
 }
 
 ErrorCode GMainFrame::QueryCloseAll(bool& mayClose)

@@ -62,6 +62,7 @@ private:
     void OnNextLanguage();
     void OnHelp();
     void OnUpdateHasTable(CCmdUI& ui);
+    void OnUpdateHasWindow(CCmdUI& ui);
     LRESULT OnReportError(WPARAM code, LPARAM);
 
     // Panes of the status bar

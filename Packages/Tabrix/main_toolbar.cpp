@@ -30,6 +30,7 @@ ErrorCode GMainToolBar::Setup(CFrameWnd& frame)
     if (!m_dimensions.Create(WS_CHILD | WS_VISIBLE | WS_TABSTOP | CBS_DROPDOWNLIST, place, this, IDC_DIMENSIONS))
         return GLOG_FAIL(5000);
     m_dimensions.SetFont(TableFonts::List);
+    m_dimensions.EnableWindow(false); // until there is a table
     return ERROR_NONE;
 }
 
@@ -74,9 +75,8 @@ void UpdateToolbarDimensionCombo(const CWnd* window)
     if (!frame) return;
     GMainToolBar& bar = frame->GetToolBar();
     const GTabrixView* const view = frame->GetActiveView();
-    if (view)
-        bar.EnableDimensionCombo(view->GetKind() != GTabrixView_Kind::Dimension &&
-                                 view->GetKind() != GTabrixView_Kind::Summary);
+    bar.EnableDimensionCombo(view && view->GetKind() != GTabrixView_Kind::Dimension &&
+                             view->GetKind() != GTabrixView_Kind::Summary);
     if (window && view && view->GetModel()) {
         ReportErrorOnce(*frame, bar.FillDimensionCombo(*view->GetModel()));
         bar.UpdateCommands(*frame);

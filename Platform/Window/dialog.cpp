@@ -266,6 +266,11 @@ int CDialog::DoModal()
     return m_dialog->result;
 }
 
+bool CDialog::IsModalOpen()
+{
+    return !CSession::Get().modals.empty();
+}
+
 void CDialog::EndDialog(int code)
 {
     m_dialog->result = code;

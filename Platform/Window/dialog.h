@@ -277,6 +277,7 @@ public:
 
     // Shows the dialog until EndDialog; answers its code, or -1 when there is no such template.
     int DoModal();
+    static bool IsModalOpen(); // any dialog or box that waits for the user
     void EndDialog(int code);
     // Modeless: shown at once when the template has WS_VISIBLE, and it lives until DestroyWindow. One that blocks
     // others is the only window that takes keys and clicks meanwhile.

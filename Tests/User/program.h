@@ -51,7 +51,7 @@ protected:
     }
     ~Journey() override
     {
-        Drive::Choose(Main(), ID_CLOSE_ALL);
+        if (Main().MDIGetActive()) Drive::Choose(Main(), ID_CLOSE_ALL);
         Drive::ExpectAllAnswered();
     }
 

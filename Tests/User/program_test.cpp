@@ -35,8 +35,15 @@ TEST_F(TheProgram, OpensWhatASecondStartNames)
     EXPECT_TRUE(Drive::WaitFor([] { return Windows() == 2; }));
     EXPECT_EQ(ActiveTitle(), "Unemployment by industry, 2000 to 2010");
 
-    StartAgain(Path(""), {"./population.qvt"}); // open already: its window comes to the front
-    EXPECT_TRUE(Drive::WaitFor([] { return ActiveTitle() == "Population of the United States, 1850 to 2000"; }));
+    // One that is open already comes to the front, but not before the user has closed what is in front of it.
+    const auto isInFront = [] { return ActiveTitle() == "Population of the United States, 1850 to 2000"; };
+    Drive::AnswerNext([&](CDialog& dialog) {
+        StartAgain(Path(""), {"./population.qvt"});
+        EXPECT_FALSE(Drive::WaitFor(isInFront, 500));
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_ABOUT);
+    EXPECT_TRUE(Drive::WaitFor(isInFront));
     EXPECT_EQ(Windows(), 2u);
 }
 
