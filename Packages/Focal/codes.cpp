@@ -168,6 +168,13 @@ ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t ite
 
 // ---- Adding items ----
 
+ErrorCode PFocal_UseCurrentFormat(PFocal_Table& table)
+{
+    if (table.format == GFOCAL_CURRENT_FORMAT) return 0;
+    GLOG_TRY(table.ClearCellsOfFreeSlots());
+    return PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT);
+}
+
 ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& code, int32_t& item)
 {
     if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
@@ -176,10 +183,7 @@ ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& 
     GLOG_TRY(table.CheckItemCode(dimension, code, exists));
     if (exists) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, code));
 
-    if (table.format != GFOCAL_CURRENT_FORMAT) {
-        GLOG_TRY(table.ClearCellsOfFreeSlots());
-        GLOG_TRY(PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT));
-    }
+    GLOG_TRY(PFocal_UseCurrentFormat(table));
     PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
     if (state.items >= MostItems) return GLOG_FAIL(5590);
     GLOG_TRY(table.GrowDimension(dimension));

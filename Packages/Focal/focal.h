@@ -6,6 +6,7 @@
 #include "Packages/Focal/cells.h"
 #include "Packages/Focal/groupplan.h"
 #include "Packages/Focal/maps.h"
+#include "Packages/Focal/merge.h"
 #include "Packages/Focal/structure.h"
 #include "Packages/Focal/table.h"
 #include "Packages/Focal/validate.h"

@@ -34,3 +34,33 @@ private:
     int32_t m_slot;
     uint32_t m_serial;
 };
+
+// A table file that the engine itself opens for a while, to read it. Without Close it is closed all the same.
+class PFocal_OpenedTable
+{
+public:
+    PFocal_OpenedTable() = default;
+    ~PFocal_OpenedTable()
+    {
+        if (m_table) (void)Close();
+    }
+    PFocal_OpenedTable(const PFocal_OpenedTable&) = delete;
+    PFocal_OpenedTable& operator=(const PFocal_OpenedTable&) = delete;
+
+    ErrorCode Open(std::string_view path)
+    {
+        GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, m_handle));
+        return PFocal_TheEngine().tables.Lookup(m_handle & ~GFOCAL_READ_ONLY_BIT, m_table);
+    }
+    ErrorCode Close()
+    {
+        m_table = nullptr;
+        return GFocal_Close(m_handle);
+    }
+    PFocal_Table* operator->() const { return m_table; }
+    PFocal_Table& operator*() const { return *m_table; }
+
+private:
+    GFocal_Handle m_handle = GFOCAL_NO_TABLE;
+    PFocal_Table* m_table = nullptr;
+};

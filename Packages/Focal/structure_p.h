@@ -120,6 +120,8 @@ ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t ite
 ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item, CString& code,
                              int32_t most = 16);
 ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& code, int32_t& item);
+// Before items are added: older formats have no room for many.
+ErrorCode PFocal_UseCurrentFormat(PFocal_Table& table);
 ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item);
 // Every present period. 5611 for a field that does not hold dates.
 ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,

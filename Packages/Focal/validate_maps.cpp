@@ -10,25 +10,6 @@ namespace {
 constexpr int32_t NoUser = -1;
 constexpr int32_t UsedByPart = -2; // not shown itself, but a place within it is
 
-// A table that is opened for reading until the end of the scope.
-class OpenedTable
-{
-public:
-    ~OpenedTable()
-    {
-        if (m_handle != GFOCAL_NO_TABLE) (void)GFocal_Close(m_handle);
-    }
-    ErrorCode Open(std::string_view path, PFocal_Table*& table)
-    {
-        GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, m_handle));
-        return PFocal_TheEngine().tables.Lookup(m_handle & ~GFOCAL_READ_ONLY_BIT, table);
-    }
-    ErrorCode Close() { return GFocal_Close(m_handle); }
-
-private:
-    GFocal_Handle m_handle = GFOCAL_NO_TABLE;
-};
-
 } // namespace
 
 ErrorCode PFocal_Validator::CheckMaps()
@@ -98,11 +79,9 @@ ErrorCode PFocal_Validator::CheckMapRecord(const MapRecords& maps, int32_t recor
 
 ErrorCode PFocal_Validator::CheckLinkedMapFile(int32_t dimension, const std::string& path, int32_t field)
 {
-    OpenedTable openedMaps, openedTable;
-    PFocal_Table* mapTable = nullptr;
-    PFocal_Table* table = nullptr;
-    GLOG_TRY(openedMaps.Open(path, mapTable));
-    GLOG_TRY(openedTable.Open(m_path, table));
+    PFocal_OpenedTable mapTable, table;
+    GLOG_TRY(mapTable.Open(path));
+    GLOG_TRY(table.Open(m_path));
     MapRecords maps{mapTable->file.get(), {}, {}};
     bool exists = false;
     GLOG_TRY(GIfile_ComponentExists(maps.file, PFOCAL_MAPS, 0, exists));
@@ -119,8 +98,8 @@ ErrorCode PFocal_Validator::CheckLinkedMapFile(int32_t dimension, const std::str
         Warn("Map code \"%s\" is not defined in the file but some of its regions are linked.", mapCode);
     }
     GLOG_TRY(code);
-    GLOG_TRY(openedTable.Close());
-    return openedMaps.Close();
+    GLOG_TRY(table.Close());
+    return mapTable.Close();
 }
 
 ErrorCode PFocal_Validator::CheckMapItems(PFocal_Table& table, PFocal_Table& mapTable, int32_t dimension, int32_t field,

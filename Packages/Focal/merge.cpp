@@ -1,0 +1,125 @@
+#include "Packages/Focal/merge.h"
+
+#include "Packages/Focal/cells_p.h"
+#include "Packages/Focal/merge_p.h"
+#include "Packages/Focal/opening.h"
+#include "Packages/Nfile/nfile.h"
+#include "Platform/Base/path.h"
+
+#include <filesystem>
+
+// Merging two tables: the files, and the texts of the table as a whole.
+
+namespace {
+
+constexpr int32_t MostKeywordBytes = 1091;
+constexpr int32_t MostNoteCharacters = 64000;
+
+// Beside the table, under its name with another ending. What an earlier merge left there goes.
+ErrorCode PFocal_MakeMergeCopy(PFocal_Table& target, const std::string& path, std::string_view source,
+                               std::string& copy)
+{
+    const std::string_view name = Path::Name(path);
+    const size_t ending = name.rfind('.');
+    if (ending == 0 || ending == name.npos) return GLOG_FAIL(5000);
+    copy = Path::Join(Path::Folder(path), std::string(name.substr(0, ending)) + ".QV$");
+    if (FileExists(copy)) {
+        std::error_code none;
+        if (std::filesystem::equivalent(copy, path, none) || std::filesystem::equivalent(copy, source, none))
+            return GLOG_FAIL(5000);
+        GLOG_TRY(GNfile_Delete(copy));
+    }
+    return GIfile_Compact(target.file.get(), copy);
+}
+
+ErrorCode MergeInto(GFocal_Handle handle, std::string_view sourcePath, GFocal_MergeQuestion* question)
+{
+    PFocal_Table* target = nullptr;
+    GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, target));
+    PFocal_OpenedTable source;
+    GLOG_TRY(source.Open(sourcePath));
+    GLOG_TRY(PFocal_FlushCellBuffer(*source));
+    std::vector<PFocal_ItemMap> maps;
+    GLOG_TRY(PFocal_MergeTexts(*target, *source));
+    GLOG_TRY(PFocal_MergeDimensions(*target, *source, maps));
+    GLOG_TRY(PFocal_MergeCells(*target, *source, maps, question));
+    GLOG_TRY(source.Close());
+    target->changed = true;
+    return target->ResetView();
+}
+
+// The merged copy becomes the table. Without success the old one is open again, and the copy stays.
+ErrorCode Replace(GFocal_Handle& handle, const std::string& path, const std::string& copy)
+{
+    ErrorCode code = GFocal_Close(handle);
+    (void)CopyAccessRights(path, copy);
+    if (code == 0) code = GNfile_ErrnoToCode(RenameOver(copy, path));
+    const ErrorCode opened = GFocal_Open(path, GFocal_OpenMode::Any, handle);
+    return code != 0 ? GLOG_FAIL(code) : opened;
+}
+
+} // namespace
+
+ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, bool useTemporaryFile,
+                            GFocal_MergeQuestion* question)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5683);
+        PFocal_Table* table = nullptr;
+        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & ~GFOCAL_READ_ONLY_BIT, table));
+        const bool readOnly = (handle & GFOCAL_READ_ONLY_BIT) != 0 || table->readOnlyFile;
+        if (readOnly || table->HasFlag(PFOCAL_LOCKED) || table->openCount > 1) return GLOG_FAIL(5593);
+        GLOG_TRY(PFocal_StatusShowProgress(true));
+        GLOG_TRY(PFocal_StatusMessage(GStatus_MessageKind::Merging));
+        GLOG_TRY(GFocal_Save(handle)); // which also gives the room of deleted items free
+        if (!useTemporaryFile) {
+            GLOG_TRY(MergeInto(handle, sourcePath, question));
+            return GFocal_Save(handle);
+        }
+
+        const std::string path = std::filesystem::canonical(table->path); // not a link to it
+        std::string copy;
+        GLOG_TRY(PFocal_MakeMergeCopy(*table, path, sourcePath, copy));
+        GFocal_Handle merged = GFOCAL_NO_TABLE;
+        const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
+            GLOG_TRY(GFocal_Open(copy, GFocal_OpenMode::Write, merged));
+            GLOG_TRY(MergeInto(merged, sourcePath, question));
+            return GFocal_Close(merged);
+        });
+        if (code != 0) {
+            (void)(merged != GFOCAL_NO_TABLE ? GFocal_CloseAndDelete(merged) : GNfile_Delete(copy));
+            return GLOG_FAIL(code);
+        }
+        return Replace(handle, path, copy);
+    });
+}
+
+// ---- Texts ----
+
+std::vector<PFocal_CommonLanguage> PFocal_FindCommonLanguages(const PFocal_Table& target, const PFocal_Table& source)
+{
+    std::vector<PFocal_CommonLanguage> common;
+    for (size_t slot = 0; slot < target.languages.size(); ++slot) {
+        const int32_t language = target.languages[slot].record.language;
+        const int32_t other = source.FindLanguageSlot(language);
+        if (other >= 0) common.push_back({language, slot, static_cast<size_t>(other)});
+    }
+    return common;
+}
+
+// A text that the source does not have takes none away.
+ErrorCode PFocal_MergeTexts(PFocal_Table& target, PFocal_Table& source)
+{
+    for (const auto& [language, to, from] : PFocal_FindCommonLanguages(target, source)) {
+        const PFocal_Language& texts = source.languages[from];
+        if (!texts.title.IsEmpty()) GLOG_TRY(target.SetTitle(language, texts.title));
+        if (!texts.author.IsEmpty()) GLOG_TRY(target.SetAuthor(language, texts.author));
+        if (!texts.category.IsEmpty()) GLOG_TRY(target.SetCategory(language, texts.category));
+        CString keywords, notes;
+        GLOG_TRY(PFocal_GetKeywords(source, language, keywords, MostKeywordBytes));
+        if (!keywords.IsEmpty()) GLOG_TRY(PFocal_SetKeywords(target, language, keywords));
+        GLOG_TRY(GFocal_GetFileNotes(source.slot, language, notes, MostNoteCharacters));
+        if (!notes.IsEmpty()) GLOG_TRY(GFocal_SetFileNotes(target.slot, language, notes));
+    }
+    return 0;
+}

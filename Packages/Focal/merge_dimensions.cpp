@@ -1,0 +1,278 @@
+#include "Packages/Focal/merge_p.h"
+
+#include "Packages/Focal/cells_p.h"
+#include "Packages/Jdate/jdate.h"
+
+#include <numeric>
+#include <unordered_map>
+
+// Merging two tables: their dimensions.
+
+namespace {
+
+constexpr int32_t NoItem = -1;
+constexpr int32_t NewItem = -2; // until it is added
+constexpr int32_t MostNoteCharacters = 64000;
+
+// Both tables must have the same dimensions.
+ErrorCode CheckDimensions(const PFocal_Table& target, const PFocal_Table& source)
+{
+    if (target.DimensionCount() != source.DimensionCount()) return GLOG_FAIL(5583);
+    const int32_t language = source.hasLanguageTable ? PFocal_FirstLanguage(source) : GLANG_ENGLISH;
+    const int32_t slot = target.FindLanguageSlot(language);
+    if (slot < 0) return GLOG_FAIL(5686);
+    for (size_t i = 0; i < target.dimensions.size(); ++i) {
+        const PFocal_Dimension &to = target.dimensions[i], &from = source.dimensions[i];
+        if (to.type != from.type || to.languages[static_cast<size_t>(slot)].name != from.languages[0].name)
+            return GLOG_FAIL(5583);
+    }
+    const bool periods = PFocal_HasTimeSeries(target);
+    return periods && target.information.periodicity != source.information.periodicity ? GLOG_FAIL(5583) : 0;
+}
+
+// What items are known by: the code, or the period that the day lies in.
+ErrorCode ForEachKey(PFocal_Table& table, int32_t dimension,
+                     FunctionRef<ErrorCode(int32_t item, const std::string& key)> visit)
+{
+    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    for (int32_t item = 0; item < state.Slots(); ++item) {
+        if (!state.HasItem(item)) continue;
+        GLOG_TRY(values.Seek(item));
+        int32_t start = 0;
+        if (values.GetType() == PFOCAL_DATE)
+            GLOG_TRY(GJdate_GetPeriodStart(values.GetDay(), table.information.periodicity, 1, start));
+        GLOG_TRY(visit(item, start != 0 ? std::to_string(start) : values.GetCode().code.Bytes()));
+    }
+    return 0;
+}
+
+// Finds the items of the source in the target, and counts those that are new.
+ErrorCode MatchItems(PFocal_Table& target, PFocal_Table& source, int32_t dimension, PFocal_ItemMap& map, int32_t& added)
+{
+    std::unordered_map<std::string, int32_t> known;
+    GLOG_TRY(ForEachKey(target, dimension, [&](int32_t item, const std::string& key) -> ErrorCode {
+        return known.emplace(key, item).second ? 0 : GLOG_FAIL(5604);
+    }));
+    map.assign(static_cast<size_t>(source.dimensions[static_cast<size_t>(dimension)].Slots()), NoItem);
+    return ForEachKey(source, dimension, [&](int32_t item, const std::string& key) -> ErrorCode {
+        const auto place = known.find(key);
+        map[static_cast<size_t>(item)] = place != known.end() ? place->second : NewItem;
+        added += place == known.end();
+        return 0;
+    });
+}
+
+// Room for all new items at once: the cells move once, not for every dimension and every doubling.
+ErrorCode MakeRoom(PFocal_Table& target, std::span<const int32_t> added)
+{
+    if (std::ranges::all_of(added, [](int32_t count) { return count == 0; })) return 0;
+    GLOG_TRY(PFocal_UseCurrentFormat(target));
+    std::vector<int32_t> slots;
+    for (size_t i = 0; i < added.size(); ++i)
+        slots.push_back(std::max(target.dimensions[i].items + added[i], target.dimensions[i].Slots()));
+    GLOG_TRY(PFocal_ReblockTable(target, slots));
+    for (int32_t dimension = 0; dimension < target.DimensionCount(); ++dimension)
+        GLOG_TRY(target.LoadItemFlags(dimension));
+    return 0;
+}
+
+// One dimension, once its items are matched.
+class DimensionMerge
+{
+public:
+    DimensionMerge(PFocal_Table& target, PFocal_Table& source, int32_t dimension, PFocal_ItemMap& map)
+        : m_target(target),
+          m_source(source),
+          m_dimension(dimension),
+          m_to(target.dimensions[static_cast<size_t>(dimension)]),
+          m_from(source.dimensions[static_cast<size_t>(dimension)]),
+          m_map(map)
+    {
+    }
+
+    ErrorCode Run()
+    {
+        m_to.newCodesRule = m_from.newCodesRule;
+        GLOG_TRY(AddItems());
+        GLOG_TRY(MergeFields());
+        for (const PFocal_CommonLanguage& language : PFocal_FindCommonLanguages(m_target, m_source)) {
+            GLOG_TRY(MergeNotes(language));
+            MergeTexts(language);
+        }
+        m_target.changed = true;
+        return 0;
+    }
+
+private:
+    struct Pair
+    {
+        int32_t from;
+        int32_t to;
+    };
+
+    ErrorCode AddItems()
+    {
+        PFocal_FieldValues codes;
+        GLOG_TRY(codes.Open(m_source, m_dimension, 0));
+        for (int32_t item = 0; int32_t& place : m_map) {
+            const int32_t from = item++;
+            if (place == NewItem) {
+                GLOG_TRY(codes.Seek(from));
+                GLOG_TRY(codes.GetType() == PFOCAL_DATE
+                             ? PFocal_AddTimePeriod(m_target, m_dimension, codes.GetDay(), place)
+                             : PFocal_AddItem(m_target, m_dimension, codes.GetCode().code, place));
+            }
+            if (place != NoItem) m_items.push_back({from, place});
+        }
+        m_writeOrder.resize(m_items.size());
+        std::iota(m_writeOrder.begin(), m_writeOrder.end(), size_t{0});
+        std::ranges::sort(m_writeOrder, {}, [&](size_t i) { return m_items[i].to; });
+        return 0;
+    }
+
+    // ---- Fields ----
+
+    static bool IsUserField(const PFocal_FieldRecord& field)
+    {
+        return (field.type & (PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD)) == 0;
+    }
+
+    ErrorCode MergeFields()
+    {
+        for (size_t index = 1; index < m_from.fields.size(); ++index) {
+            const PFocal_FieldRecord& field = m_from.fields[index];
+            if (!IsUserField(field)) continue;
+            int32_t place = 0;
+            GLOG_TRY(FindOrAddField(field, place));
+            TakeLayout(field, m_to.fields[static_cast<size_t>(place)]);
+            GLOG_TRY(MergeValues(static_cast<int32_t>(index), place));
+        }
+        return 0;
+    }
+
+    ErrorCode FindOrAddField(const PFocal_FieldRecord& field, int32_t& place)
+    {
+        for (size_t index = 1; index < m_to.fields.size(); ++index)
+            if (m_to.fields[index].name == field.name && IsUserField(m_to.fields[index])) {
+                place = static_cast<int32_t>(index);
+                return 0;
+            }
+        const bool hasLanguage = m_target.hasLanguageTable && m_target.FindLanguageSlot(field.language) >= 0;
+        return m_target.AddField(m_dimension, field.name, field.Type(), hasLanguage ? field.language : 0, place, false);
+    }
+
+    // Width, format and flags. A dimension has one band field at most.
+    void TakeLayout(const PFocal_FieldRecord& field, PFocal_FieldRecord& own)
+    {
+        own.width = field.width;
+        own.flags = field.flags;
+        for (const PFocal_FieldRecord& other : m_to.fields)
+            if (&other != &own && (other.flags & PFOCAL_BAND_FIELD) != 0) own.flags &= ~PFOCAL_BAND_FIELD;
+    }
+
+    ErrorCode MergeValues(int32_t index, int32_t place)
+    {
+        PFocal_FieldValues from, to;
+        GLOG_TRY(from.Open(m_source, m_dimension, index));
+        GLOG_TRY(to.Open(m_target, m_dimension, place));
+        if (from.GetType() != to.GetType()) return MergeAsTexts(index, place);
+        switch (from.GetType()) {
+        case PFOCAL_TEXT:
+            return Copy<std::string>(
+                from, to, [&] { return std::string(from.GetText()); }, [&](const auto& text) { to.SetText(text); });
+        case PFOCAL_DOUBLE:
+            return Copy<double>(from, to, [&] { return from.GetReal(); }, [&](double value) { to.SetReal(value); });
+        case PFOCAL_BOOLEAN:
+            return Copy<uint8_t>(
+                from, to, [&] { return uint8_t{from.GetFlag()}; }, [&](uint8_t flag) { to.SetFlag(flag != 0); });
+        default:
+            return Copy<int32_t>(
+                from, to, [&] { return from.GetNumber(); }, [&](int32_t value) { to.SetNumber(value); });
+        }
+    }
+
+    // Every block is read once and written once, however the items lie in the two tables.
+    template <class Value, class Get, class Set>
+    ErrorCode Copy(PFocal_FieldValues& from, PFocal_FieldValues& to, Get&& get, Set&& set)
+    {
+        std::vector<Value> values;
+        values.reserve(m_items.size());
+        for (const Pair& item : m_items) {
+            GLOG_TRY(from.Seek(item.from));
+            values.push_back(get());
+        }
+        for (const size_t i : m_writeOrder) {
+            GLOG_TRY(to.Seek(m_items[i].to));
+            set(values[i]);
+        }
+        return to.Save();
+    }
+
+    ErrorCode MergeAsTexts(int32_t index, int32_t place)
+    {
+        const int32_t language = PFocal_FirstLanguage(m_target);
+        for (const Pair& item : m_items) {
+            CString text;
+            GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
+            if (text.IsEmpty()) continue; // no number
+            GLOG_TRY(PFocal_SetItemFieldText(m_target, m_dimension, place, item.to, text, language));
+        }
+        return 0;
+    }
+
+    // ---- Texts ----
+
+    // The dimension keeps its name in the first language, by which the tables were matched.
+    void MergeTexts(const PFocal_CommonLanguage& language)
+    {
+        const PFocal_DimensionLanguage& texts = m_from.languages[language.source];
+        PFocal_DimensionLanguage& own = m_to.languages[language.target];
+        const int32_t owner = PFocal_FindDimensionInAnyLanguage(m_target, texts.name);
+        const bool isFree = owner < 0 || owner == m_dimension;
+        if (language.target != 0 && !texts.name.IsEmpty() && isFree) own.name = texts.name;
+        if (!texts.description.IsEmpty()) own.description = texts.description;
+    }
+
+    ErrorCode MergeNotes(const PFocal_CommonLanguage& language)
+    {
+        const int32_t id = language.language;
+        CString notes;
+        GLOG_TRY(GFocal_GetDimensionNotes(m_source.slot, m_dimension, id, notes, GIfile_Array::MaxSize));
+        if (!notes.IsEmpty()) GLOG_TRY(GFocal_SetDimensionNotes(m_target.slot, m_dimension, id, notes));
+        const std::vector<uint8_t>& hasNote = m_from.languages[language.source].noteBits;
+        for (const Pair& item : m_items) {
+            if (PFocal_GetPackedNumber(hasNote.data(), 1, static_cast<uint32_t>(item.from)) == 0) continue;
+            CString note;
+            GLOG_TRY(GFocal_GetItemNote(m_source.slot, m_dimension, id, item.from, note, MostNoteCharacters));
+            GLOG_TRY(PFocal_SetItemNote(m_target, m_dimension, id, item.to, note));
+        }
+        return 0;
+    }
+
+    PFocal_Table& m_target;
+    PFocal_Table& m_source;
+    const int32_t m_dimension;
+    PFocal_Dimension& m_to;
+    const PFocal_Dimension& m_from;
+    PFocal_ItemMap& m_map;
+    std::vector<Pair> m_items;        // by their place in the source
+    std::vector<size_t> m_writeOrder; // by that in the target
+};
+
+} // namespace
+
+ErrorCode PFocal_MergeDimensions(PFocal_Table& target, PFocal_Table& source, std::vector<PFocal_ItemMap>& maps)
+{
+    GLOG_TRY(CheckDimensions(target, source));
+    const auto count = target.dimensions.size();
+    maps.resize(count);
+    std::vector<int32_t> added(count);
+    for (size_t i = 0; i < count; ++i)
+        GLOG_TRY(MatchItems(target, source, static_cast<int32_t>(i), maps[i], added[i]));
+    GLOG_TRY(MakeRoom(target, added));
+    for (size_t i = 0; i < count; ++i)
+        GLOG_TRY(DimensionMerge(target, source, static_cast<int32_t>(i), maps[i]).Run());
+    return 0;
+}

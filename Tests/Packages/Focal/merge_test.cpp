@@ -1,0 +1,318 @@
+#include "Tests/Packages/Focal/sample_table.h"
+
+#include "Packages/Langm/langm.h"
+#include "Packages/Tscalc/tscalc.h"
+#include "Platform/Base/file.h"
+
+#include <map>
+#include <sys/wait.h>
+
+namespace {
+
+constexpr int32_t Day1990 = 726774; // 1 January
+
+void Must(ErrorCode code, const GLog_Place& place = GLog_Place::current())
+{
+    if (code != 0) throw std::runtime_error("line " + std::to_string(place.line()) + ": " + std::to_string(code));
+}
+
+// What a table says at the crossing of a region and a year: the value or the symbol of a missing value, and footnotes.
+using Cells = std::map<std::pair<std::string, std::string>, std::string>;
+
+class MergeTest : public TableTest
+{
+protected:
+    MergeTest()
+    {
+        Must(GLangm_Initialize("TRES"));
+        Must(GFocal_CreateTable(path, table));
+    }
+    ~MergeTest() override
+    {
+        if (table != GFOCAL_NO_TABLE) EXPECT_EQ(GFocal_Close(table), 0u);
+        GLangm_Terminate();
+    }
+
+    // A French table of regions by years, with a field of every kind.
+    struct Content
+    {
+        std::vector<const char*> regions;
+        int32_t firstYear;
+        std::vector<const char*> symbols, marks;
+        int32_t seed;
+    };
+    static void Fill(GFocal_Handle handle, const Content& content)
+    {
+        auto [regions, firstYear, symbols, marks, seed] = content;
+        int32_t item = 0, flag = 0, share = 0, name = 0;
+        uint8_t number = 0;
+        Must(GFocal_SetMissingValueMode(handle, true, false));
+        Must(GFocal_AddDimension(handle, "Region", 0));
+        Must(GFocal_AddDimension(handle, "Annee", 1));
+        Must(GFocal_SetDimensionType(handle, 1, GFOCAL_TIME_SERIES_DIMENSION, 1));
+        Must(GFocal_AddLanguage(handle, GLANG_FRENCH));
+        Must(GFocal_AddField(handle, 0, "Cote", 32, flag));
+        Must(GFocal_AddField(handle, 0, "Part", 8, share));
+        Must(GFocal_AddField(handle, 0, "Nom", 1, name));
+        for (const char* region : regions) {
+            Must(GFocal_AddItem(handle, 0, region, item));
+            Must(GFocal_SetItemFieldText(handle, 0, flag, item, ++seed % 2 == 0 ? "yes" : "no"));
+            Must(GFocal_SetItemFieldText(handle, 0, share, item, CString::Formatted("%d.25e-12", seed)));
+            Must(GFocal_SetItemFieldText(handle, 0, name, item, CString::Formatted("%s %d", region, seed)));
+            if (seed % 2 == 0) Must(GFocal_SetItemNote(handle, 0, GLANG_FRENCH, item, CString::Formatted("n%d", seed)));
+        }
+        // Years may be known by any of their days.
+        for (int32_t year = 0; year < 3; ++year)
+            Must(GFocal_AddTimePeriod(handle, 1, Day1990 + 366 * (firstYear - 1990 + year) + seed, item));
+        for (const char* symbol : symbols)
+            Must(GFocal_AddMissingValue(handle, symbol, CString::Formatted("%s %d", symbol, seed), number));
+        for (const char* mark : marks)
+            Must(GFocal_AddFootnote(handle, mark, CString::Formatted("%s %d", mark, seed), number));
+        for (int32_t region = 0; region < static_cast<int32_t>(regions.size()); ++region)
+            for (int32_t year = 0; year < 3; ++year) {
+                const auto code = static_cast<uint8_t>(++seed % 5 == 0 ? 1 + seed % (symbols.size() + 1) : 0);
+                GFocal_CellFootnotes footnotes;
+                Must(footnotes.Reset(handle, 1));
+                number = static_cast<uint8_t>(seed % std::max<size_t>(marks.size(), 1));
+                if (seed % 3 == 0 && marks.size() != 0) Must(footnotes.Set(0, std::span(&number, 1)));
+                Must(GFocal_PutCell(handle, std::array{region, year}, seed % 4 * 0.5, code, GFOCAL_REPLACE, &footnotes));
+            }
+        Must(GFocal_FlushCells(handle));
+    }
+
+    void MakeSource(const Content& content)
+    {
+        GFocal_Handle handle = GFOCAL_NO_TABLE;
+        Must(GFocal_CreateTable(source, handle));
+        Fill(handle, content);
+        Must(GFocal_SetFileNotes(handle, GLANG_FRENCH, "Nouvelles notes"));
+        Must(GFocal_Close(handle));
+    }
+
+    static std::string CodeOf(GFocal_Handle handle, int32_t dimension, int32_t item)
+    {
+        CString code;
+        Must(GFocal_GetItemCode(handle, dimension, GLANG_FRENCH, item, code));
+        return code.Bytes();
+    }
+
+    static void ReadCells(GFocal_Handle handle, Cells& cells)
+    {
+        Must(GFocal_ForEachItem(handle, 0, [&](int32_t region, bool&) -> ErrorCode {
+            return GFocal_ForEachItem(handle, 1, [&](int32_t year, bool&) -> ErrorCode {
+                double value = 0;
+                uint8_t code = 0;
+                GFocal_CellFootnotes footnotes;
+                const std::vector<std::span<const int32_t>> place{{&region, 1}, {&year, 1}};
+                GTscalc_Settings years;
+                years.SetTargetPeriodicity(1);
+                Must(GFocal_GetCellGridWithFootnotes(handle, years, place, {&value, 1}, &code, footnotes));
+                CString text = CString::Formatted("%g", value);
+                if (code != 0) Must(GFocal_GetMissingValueText(handle, code, GLANG_FRENCH, &text, nullptr));
+                for (const uint8_t number : footnotes.Get(0)) {
+                    CString mark;
+                    Must(GFocal_GetFootnoteText(handle, number, GLANG_FRENCH, &mark, nullptr));
+                    text += "(" + mark + ")";
+                }
+                cells[{CodeOf(handle, 0, region), CodeOf(handle, 1, year)}] = text.Bytes();
+                return 0;
+            });
+        }));
+    }
+
+    // By region: the values of its fields, and its note.
+    static void ReadRegions(GFocal_Handle handle, std::map<std::string, std::string>& regions)
+    {
+        Must(GFocal_ForEachItem(handle, 0, [&](int32_t item, bool&) -> ErrorCode {
+            std::string& all = regions[CodeOf(handle, 0, item)];
+            all.clear();
+            for (const char* name : {"Cote", "Part", "Nom"}) {
+                int32_t field = 0;
+                CString text;
+                Must(GFocal_FindField(handle, 0, name, field));
+                Must(GFocal_GetItemFieldText(handle, 0, field, item, text, 20)); // a narrow place shows every digit
+                all += text.Bytes() + "|";
+            }
+            CString note;
+            Must(GFocal_GetItemNote(handle, 0, GLANG_FRENCH, item, note));
+            all += note.Bytes();
+            return 0;
+        }));
+    }
+
+    const std::string source = PathOf("source.ivt");
+};
+
+class Answer : public GFocal_MergeQuestion
+{
+public:
+    explicit Answer(bool goOn) : m_goOn(goOn) {}
+    ErrorCode Ask(GFocal_MergeConflict conflict, bool& goOn) override
+    {
+        asked.push_back(conflict);
+        goOn = m_goOn;
+        return 0;
+    }
+    std::vector<GFocal_MergeConflict> asked;
+
+private:
+    bool m_goOn;
+};
+
+} // namespace
+
+TEST_F(MergeTest, TheOtherTableWinsWhereBothHoldSomething)
+{
+    Fill(table, {{"A", "B", "C"}, 1990, {"..", "x"}, {"1"}, 1});
+    Must(GFocal_SetTitle(table, GLANG_FRENCH, "Titre"));
+    MakeSource({{"D", "C", "E", "A", "F"}, 1991, {"x", "q"}, {"2", "1"}, 20});
+    Cells cells;
+    std::map<std::string, std::string> regions;
+    ReadCells(table, cells);
+    ReadRegions(table, regions);
+    {
+        GFocal_Handle other = GFOCAL_NO_TABLE;
+        Must(GFocal_Open(source, GFocal_OpenMode::Read, other));
+        Cells brought;
+        ReadCells(other, brought);
+        // A cell without footnotes leaves those that are there.
+        for (const auto& [place, text] : brought) {
+            std::string& own = cells[place];
+            const size_t notes = own.find('(');
+            own = text + (text.find('(') == text.npos && notes != own.npos ? own.substr(notes) : "");
+        }
+        cells[{"B", "1993"}] = "0";
+        for (const char* region : {"D", "E", "F"})
+            cells[{region, "1990"}] = "0";
+        ReadRegions(other, regions);
+        Must(GFocal_Close(other));
+    }
+
+    ASSERT_EQ(GFocal_MergeTable(table, source, true, nullptr), 0u);
+    Cells merged;
+    std::map<std::string, std::string> mergedRegions;
+    ReadCells(table, merged);
+    ReadRegions(table, mergedRegions);
+    EXPECT_EQ(merged, cells);
+    EXPECT_EQ(mergedRegions, regions);
+    CString text;
+    Must(GFocal_GetTitle(table, GLANG_FRENCH, text));
+    EXPECT_EQ(text, "Titre"); // the other one has none
+    Must(GFocal_GetFileNotes(table, GLANG_FRENCH, text, 100));
+    EXPECT_EQ(text, "Nouvelles notes");
+    std::vector<uint8_t> codes;
+    Must(GFocal_GetMissingValueCodes(table, codes));
+    EXPECT_EQ(codes.size(), 4u); // the first, "..", "x" and "q"
+    Must(GFocal_GetMissingValueText(table, 3, GLANG_FRENCH, nullptr, &text));
+    EXPECT_EQ(text, "x 25");
+
+    Must(GFocal_Close(table));
+    EXPECT_FALSE(FileExists(PathOf("table.QV$")));
+    bool valid = false;
+    Must(GFocal_ValidateTable(path, valid, {}));
+    EXPECT_TRUE(valid);
+}
+
+TEST_F(MergeTest, AsksWhenTextsDoNotAgree)
+{
+    // Both marks exist, but in English the first one means the second.
+    const Content content{{"A"}, 1990, {"x"}, {"1", "2"}, 1};
+    Fill(table, content);
+    MakeSource(content);
+    Must(GFocal_AddLanguage(table, GLANG_ENGLISH));
+    GFocal_Handle other = GFOCAL_NO_TABLE;
+    Must(GFocal_Open(source, GFocal_OpenMode::Write, other));
+    Must(GFocal_AddLanguage(other, GLANG_ENGLISH));
+    Must(GFocal_SetFootnoteText(other, 0, GLANG_ENGLISH, "3", ""));
+    Must(GFocal_SetFootnoteText(other, 1, GLANG_ENGLISH, "1", ""));
+    Must(GFocal_Close(other));
+    const std::string before = DescribeTable(table);
+    EXPECT_EQ(GFocal_MergeTable(table, source, true, nullptr), 5685u);
+    Answer no(false), yes(true);
+    EXPECT_EQ(GFocal_MergeTable(table, source, true, &no), 2u);
+    EXPECT_EQ(DescribeTable(table), before);
+    EXPECT_FALSE(FileExists(PathOf("table.QV$")));
+    EXPECT_EQ(GFocal_MergeTable(table, source, true, &yes), 0u);
+    EXPECT_EQ(yes.asked, (std::vector{GFocal_MergeConflict::Footnotes}));
+}
+
+TEST_F(MergeTest, RefusesOtherDimensionsAndSharedTables)
+{
+    const Content content{{"A"}, 1990, {}, {}, 1};
+    Fill(table, content);
+    MakeSource(content);
+    const auto change = [&](auto edit) {
+        GFocal_Handle other = GFOCAL_NO_TABLE;
+        Must(GFocal_Open(source, GFocal_OpenMode::Write, other));
+        Must(edit(other));
+        Must(GFocal_Close(other));
+        return GFocal_MergeTable(table, source, true, nullptr);
+    };
+    EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionName(other, 0, 0, "Land"); }), 5583u);
+    EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionName(other, 0, 0, "Region"); }), 0u);
+    EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionType(other, 1, GFOCAL_TIME_SERIES_DIMENSION, 4); }),
+              5583u);
+    EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionType(other, 1, GFOCAL_NORMAL_DIMENSION, 0); }), 5583u);
+
+    GFocal_Handle second = GFOCAL_NO_TABLE;
+    Must(GFocal_Open(path, GFocal_OpenMode::Read, second));
+    EXPECT_EQ(GFocal_MergeTable(table, source, true, nullptr), 5593u);
+    Must(GFocal_Close(table));
+    EXPECT_EQ(GFocal_MergeTable(second, source, true, nullptr), 5593u);
+    Must(GFocal_Close(second));
+
+    const std::string plain = PathOf("no.ending") + "/table";
+    std::filesystem::create_directory(PathOf("no.ending"));
+    Must(GFocal_CreateTable(plain, table));
+    EXPECT_EQ(GFocal_MergeTable(table, source, true, nullptr), 5000u);
+}
+
+// Wherever it stops, the old table is there or the merged one, whole.
+TEST_F(MergeTest, SurvivesEveryFault)
+{
+    Fill(table, {{"A", "B", "C"}, 1990, {"..", "x"}, {"1"}, 1});
+    MakeSource({{"D", "C", "E", "A", "F"}, 1991, {"x", "q"}, {"2", "1"}, 20});
+    const std::string old = DescribeTable(table);
+    Must(GFocal_Close(table));
+    const std::string kept = PathOf("kept");
+    std::filesystem::copy_file(path, kept);
+    const auto merge = [&] {
+        Must(GFocal_Open(path, GFocal_OpenMode::Write, table));
+        const ErrorCode code = GFocal_MergeTable(table, source, true, nullptr);
+        if (code == 0) Must(GFocal_Close(table));
+        return code;
+    };
+    const auto describe = [&] {
+        if (table == GFOCAL_NO_TABLE) Must(GFocal_Open(path, GFocal_OpenMode::Any, table));
+        const std::string all = DescribeTable(table);
+        Must(GFocal_Close(table));
+        return all;
+    };
+    Must(merge());
+    const std::string merged = describe();
+    ASSERT_NE(merged, old);
+    for (const auto effect : {FileFault::Effect::Fail, FileFault::Effect::StopProcess}) {
+        bool finished = false;
+        for (int fault = 1; !finished; ++fault) {
+            std::filesystem::copy_file(kept, path, std::filesystem::copy_options::overwrite_existing);
+            if (effect == FileFault::Effect::Fail) {
+                FileFault::Arm(fault, effect);
+                const ErrorCode code = merge();
+                finished = !FileFault::Disarm();
+                EXPECT_EQ(describe(), code == 0 ? merged : old) << fault;
+                continue;
+            }
+            const pid_t child = fork();
+            if (child == 0) {
+                FileFault::Arm(fault, effect);
+                _exit(merge() == 0 ? 0 : 1);
+            }
+            int status = 0;
+            ASSERT_EQ(waitpid(child, &status, 0), child);
+            finished = WEXITSTATUS(status) != 99;
+            const std::string all = describe();
+            EXPECT_TRUE(all == old || all == merged) << fault;
+            if (finished) EXPECT_EQ(all, merged);
+        }
+    }
+}
