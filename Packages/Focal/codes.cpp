@@ -233,8 +233,9 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t w
     const auto span = static_cast<int64_t>(365.0 / information.periodicity * 2000);
     const int64_t first = information.firstDate, last = information.lastDate;
     if (state.items > 0 && (last < first || last - first > span)) return GLOG_FAIL(5672);
-    int32_t day = 0;
-    GLOG_TRY(FindNextDay(information, wanted, day));
+    int32_t day = PFOCAL_FIRST_PERIOD;
+    const bool atAnEnd = wanted == GFOCAL_PERIOD_AFTER_LAST || wanted == GFOCAL_PERIOD_BEFORE_FIRST;
+    if (state.items > 0 || !atAnEnd) GLOG_TRY(FindNextDay(information, wanted, day));
     if (day <= 0 || (state.items > 0 && (day <= last - span || day >= first + span))) return GLOG_FAIL(5605);
 
     const int32_t slot = FindFreeSlot(state);

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int32_t FirstPeriod = 723121; // 1 January 1980: the first item of a new time series
 constexpr int32_t ExtractTableType = 1;
 
 ErrorCode AddInfo(PFocal_Table& table, int32_t expected, const GIfile_Array& component)
@@ -129,7 +128,7 @@ ErrorCode PFocal_Table::CreateDimensionSubfile(int32_t dimension)
     GLOG_TRY(GIfile_AllocArray(component, 1, 2, state.Slots(), width));
     if (state.items == 1 && isTimeSeries) {
         PFocal_DateRecord period;
-        period.day = information.firstDate = information.lastDate = FirstPeriod;
+        period.day = information.firstDate = information.lastDate = PFOCAL_FIRST_PERIOD;
         period.Write(component.EditRow(0));
     } else if (state.items == 1) {
         PFocal_CodeRecord item;

@@ -196,15 +196,25 @@ bool HasOwnFields(const PFocal_Dimension& state)
 
 } // namespace
 
+namespace {
+
+// The other kind of record does not tell what was deleted.
+ErrorCode FreeDeletedItems(PFocal_Table& table, int32_t dimension)
+{
+    if (table.dimensions[static_cast<size_t>(dimension)].deleted == 0) return 0;
+    GLOG_TRY(PFocal_PurgeDeletedItems(table));
+    for (int32_t i = 0; i < table.DimensionCount(); ++i)
+        GLOG_TRY(table.LoadItemFlags(i));
+    return 0;
+}
+
+} // namespace
+
 ErrorCode PFocal_Table::ConvertToTimeSeries(int32_t periodicity, int32_t language)
 {
     const int32_t dimension = DimensionCount() - 1;
     PFocal_Dimension& state = dimensions.back();
-    if (state.deleted > 0) {
-        GLOG_TRY(PFocal_PurgeDeletedItems(*this));
-        for (int32_t i = 0; i <= dimension; ++i)
-            GLOG_TRY(LoadItemFlags(i));
-    }
+    GLOG_TRY(FreeDeletedItems(*this, dimension));
     if (state.type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
     if (HasOwnFields(state)) return GLangm_ShowString(IDS_SERIES_HAS_FIELDS, 5000);
 
@@ -228,6 +238,7 @@ ErrorCode PFocal_Table::ConvertToTimeSeries(int32_t periodicity, int32_t languag
 ErrorCode PFocal_Table::ConvertFromTimeSeries(int32_t dimension, int32_t language)
 {
     PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    GLOG_TRY(FreeDeletedItems(*this, dimension));
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(*this, dimension, 0));
     changed = true;

@@ -27,6 +27,8 @@ inline constexpr int32_t PFOCAL_MOST_CELL_BITS = 31;
 inline constexpr int32_t PFOCAL_BLOCK_BITS = 11; // 2048 cells a block
 inline constexpr int32_t PFOCAL_BLOCK_CELLS = 1 << PFOCAL_BLOCK_BITS;
 
+inline constexpr int32_t PFOCAL_FIRST_PERIOD = 723121; // 1 January 1980, where a new time series starts
+
 // Bits of an item's flag byte.
 inline constexpr uint8_t PFOCAL_ITEM_MEMBER = 0x01;    // of at least one group or formula
 inline constexpr uint8_t PFOCAL_ITEM_DEFINED = 0x02;   // is itself a group or formula
