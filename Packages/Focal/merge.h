@@ -2,7 +2,15 @@
 
 #include "Packages/Focal/table.h"
 
-// What another table holds, brought into an open one. 5683 while the engine runs thread-safe.
+// What another table holds, brought into an open one.
+
+// Copies a dimension of one table, with its items, fields, groups and notes, over a dimension of another table without
+// data (5628), or behind its last one. Texts are fitted to the languages of the target. A time series stays one where
+// it can: last, and alone. 5622 when the table would have too many cells, 5591 for an eleventh dimension, 5634 for a
+// place behind a time series. A name that another dimension has gets a number.
+ErrorCode GFocal_CopyDimension(GFocal_Handle source, int32_t sourceDimension, GFocal_Handle target, int32_t dimension);
+
+// ---- Merging ----
 
 enum class GFocal_MergeConflict
 {
@@ -26,6 +34,6 @@ public:
 //
 // With a temporary file the table is merged in a copy, which takes its place when it is whole: whatever goes wrong, the
 // file is the old one or the new one. The handle then is another one, and objects that belong to the table are closed.
-// 5593 for a table that is read-only, or that somebody else has open here.
+// 5593 for a table that is read-only, or that somebody else has open here; 5683 while the engine runs thread-safe.
 ErrorCode GFocal_MergeTable(GFocal_Handle& table, std::string_view sourcePath, bool useTemporaryFile,
                             GFocal_MergeQuestion* question);

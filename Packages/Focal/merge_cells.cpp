@@ -40,7 +40,8 @@ public:
     {
     }
 
-    // Finds or invents a place in the target for each one. `conflict` tells that some are the same in one language only.
+    // Finds or invents a place in the target for each one. `conflict` tells that some are the same in one language
+    // only.
     ErrorCode Match(bool& conflict)
     {
         conflict = false;

@@ -116,7 +116,7 @@ private:
     {
         PFocal_FieldValues codes;
         GLOG_TRY(codes.Open(m_source, m_dimension, 0));
-        for (int32_t item = 0; int32_t& place : m_map) {
+        for (int32_t item = 0; int32_t & place : m_map) {
             const int32_t from = item++;
             if (place == NewItem) {
                 GLOG_TRY(codes.Seek(from));
@@ -136,14 +136,21 @@ private:
 
     static bool IsUserField(const PFocal_FieldRecord& field)
     {
-        return (field.type & (PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD)) == 0;
+        return (field.type & (PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD)) == 0 && !PFocal_IsSystemField(field.name);
+    }
+
+    // Of the engine's own fields the decimals of items count, where the table has them in the same dimension.
+    bool IsMerged(const PFocal_FieldRecord& field) const
+    {
+        const std::string_view decimals = PFocal_GetSystemFieldName(PFocal_SystemField::Decimals);
+        return IsUserField(field) || (field.name == decimals && PFocal_HasField(m_target, m_dimension, decimals));
     }
 
     ErrorCode MergeFields()
     {
         for (size_t index = 1; index < m_from.fields.size(); ++index) {
             const PFocal_FieldRecord& field = m_from.fields[index];
-            if (!IsUserField(field)) continue;
+            if (!IsMerged(field)) continue;
             int32_t place = 0;
             GLOG_TRY(FindOrAddField(field, place));
             TakeLayout(field, m_to.fields[static_cast<size_t>(place)]);
@@ -155,7 +162,7 @@ private:
     ErrorCode FindOrAddField(const PFocal_FieldRecord& field, int32_t& place)
     {
         for (size_t index = 1; index < m_to.fields.size(); ++index)
-            if (m_to.fields[index].name == field.name && IsUserField(m_to.fields[index])) {
+            if (m_to.fields[index].name == field.name && IsMerged(m_to.fields[index])) {
                 place = static_cast<int32_t>(index);
                 return 0;
             }
@@ -183,7 +190,8 @@ private:
             return Copy<std::string>(
                 from, to, [&] { return std::string(from.GetText()); }, [&](const auto& text) { to.SetText(text); });
         case PFOCAL_DOUBLE:
-            return Copy<double>(from, to, [&] { return from.GetReal(); }, [&](double value) { to.SetReal(value); });
+            return Copy<double>(
+                from, to, [&] { return from.GetReal(); }, [&](double value) { to.SetReal(value); });
         case PFOCAL_BOOLEAN:
             return Copy<uint8_t>(
                 from, to, [&] { return uint8_t{from.GetFlag()}; }, [&](uint8_t flag) { to.SetFlag(flag != 0); });

@@ -75,7 +75,8 @@ protected:
                 Must(footnotes.Reset(handle, 1));
                 number = static_cast<uint8_t>(seed % std::max<size_t>(marks.size(), 1));
                 if (seed % 3 == 0 && marks.size() != 0) Must(footnotes.Set(0, std::span(&number, 1)));
-                Must(GFocal_PutCell(handle, std::array{region, year}, seed % 4 * 0.5, code, GFOCAL_REPLACE, &footnotes));
+                Must(
+                    GFocal_PutCell(handle, std::array{region, year}, seed % 4 * 0.5, code, GFOCAL_REPLACE, &footnotes));
             }
         Must(GFocal_FlushCells(handle));
     }

@@ -1,6 +1,7 @@
 #include "Tests/Packages/Focal/sample_table.h"
 
 #include "Packages/Focal/maps_p.h"
+#include "Packages/Langm/langm.h"
 
 #include <algorithm>
 #include <fstream>
@@ -12,6 +13,9 @@ namespace {
 class ValidateTest : public TableTest
 {
 protected:
+    ValidateTest() { EXPECT_EQ(GLangm_Initialize("TRES"), 0u); }
+    ~ValidateTest() override { GLangm_Terminate(); }
+
     // The report on the table; "invalid" stands in front when that is the verdict.
     std::string Validate()
     {
@@ -206,7 +210,11 @@ TEST_F(ValidateTest, FindsNoFaultInWhatTheEngineMakes)
         bool physical = below(2) == 0;
         return GFocal_SetItemOrder(table, d, items, physical);
     };
+    GFocal_Handle sample = GFOCAL_NO_TABLE;
+    ASSERT_EQ(GFocal_CreateTable(PathOf("sample.ivt"), sample), 0u);
+    FillSampleTable(sample);
     const std::vector<std::function<ErrorCode()>> calls{
+        [&] { return dimensions > 2 ? 0 : GFocal_CopyDimension(sample, below(3), table, below(4)); },
         addItem,
         addItem,
         addItem,
@@ -264,6 +272,7 @@ TEST_F(ValidateTest, FindsNoFaultInWhatTheEngineMakes)
         ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u) << round;
     }
     EXPECT_EQ(GFocal_Close(table), 0u);
+    EXPECT_EQ(GFocal_Close(sample), 0u);
 }
 
 } // namespace

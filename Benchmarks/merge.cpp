@@ -1,0 +1,125 @@
+#include "Packages/Focal/focal.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <numeric>
+#include <unistd.h>
+
+// Merging and validating tables against filling one: a merge should cost little more than writing the cells that it
+// brings, a validation less. Ratios are what counts; the machine is shared.
+
+namespace {
+
+constexpr int32_t Rows = 2000;
+constexpr int32_t Columns = 4000; // 8 million cells
+constexpr int32_t ManyItems = 300'000;
+
+void Must(ErrorCode code)
+{
+    if (code == 0) return;
+    std::printf("the engine answers %u\n", code);
+    std::exit(1);
+}
+
+template <class Work>
+double Time(Work&& work)
+{
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+void Report(const char* what, double seconds, const char* other, double otherSeconds)
+{
+    std::printf("%-34s %8.3f s   %-34s %8.3f s   %.2f times as long\n", what, seconds, other, otherSeconds,
+                seconds / otherSeconds);
+}
+
+// Items with a label each, from the given number on, upwards or downwards.
+void AddItems(GFocal_Handle table, int32_t dimension, int32_t first, int32_t count, int32_t step)
+{
+    int32_t field = 0, item = 0;
+    Must(GFocal_AddDimension(table, CString::Formatted("D%d", dimension), dimension));
+    Must(GFocal_AddField(table, dimension, "Label", 1, field));
+    for (int32_t i = 0; i < count; ++i) {
+        const int32_t number = first + (step > 0 ? i : count - 1 - i);
+        Must(GFocal_AddItem(table, dimension, CString::Formatted("%d", number), item));
+        Must(GFocal_SetItemFieldText(table, dimension, field, item, CString::Formatted("Item number %d", number)));
+    }
+}
+
+void FillCells(GFocal_Handle table)
+{
+    std::vector<uint32_t> cells(Columns);
+    std::vector<double> values(Columns);
+    for (int32_t row = 0; row < Rows; ++row) {
+        std::iota(cells.begin(), cells.end(), static_cast<uint32_t>(row) * 4096);
+        for (int32_t column = 0; column < Columns; ++column)
+            values[static_cast<size_t>(column)] = (row * 31 + column * 7) % 100'003;
+        Must(GFocal_WriteCells(table, cells, values.data(), nullptr, GFOCAL_REPLACE, nullptr));
+    }
+}
+
+GFocal_Handle Create(const std::string& path)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable(path, table));
+    return table;
+}
+
+void MergeCells(const std::filesystem::path& folder, const char* what, int32_t first, int32_t step)
+{
+    const std::string path = folder / "cells.ivt", source = folder / "source.ivt";
+    GFocal_Handle table = Create(path);
+    AddItems(table, 0, 0, Rows, 1);
+    AddItems(table, 1, 0, Columns, 1);
+    const double filling = Time([&] {
+        FillCells(table);
+        Must(GFocal_Save(table));
+    });
+    GFocal_Handle other = Create(source);
+    AddItems(other, 0, 0, Rows, step);
+    AddItems(other, 1, first, Columns, step);
+    FillCells(other);
+    Must(GFocal_Close(other));
+    Report(what, Time([&] { Must(GFocal_MergeTable(table, source, true, nullptr)); }), "writing the cells", filling);
+    Must(GFocal_Close(table));
+    bool valid = false;
+    Report("validating the result", Time([&] { Must(GFocal_ValidateTable(path, valid, {})); }), "writing the cells",
+           filling);
+    if (!valid) std::printf("the result is not valid\n");
+    std::filesystem::remove(path);
+    std::filesystem::remove(source);
+}
+
+void MergeItems(const std::filesystem::path& folder)
+{
+    const std::string path = folder / "items.ivt", source = folder / "source.ivt";
+    GFocal_Handle table = Create(path);
+    AddItems(table, 0, 0, 1, 1);
+    GFocal_Handle other = Create(source);
+    const double adding = Time([&] { AddItems(other, 0, 0, ManyItems, 1); });
+    Must(GFocal_Close(other));
+    Report("merging 300,000 new items", Time([&] { Must(GFocal_MergeTable(table, source, true, nullptr)); }),
+           "adding them", adding);
+    Must(GFocal_Close(table));
+}
+
+} // namespace
+
+int main()
+{
+    const auto folder = std::filesystem::temp_directory_path() / ("merge_" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    Must(GFocal_Initialize(nullptr, 8, false));
+    Must(GFocal_SetCacheSize(1'000'000));
+    MergeCells(folder, "merging the same items", 0, 1);
+    MergeCells(folder, "merging them in another order", 0, -1);
+    MergeCells(folder, "merging with 90 new columns", 90, 1);
+    MergeItems(folder);
+    Must(GFocal_Terminate());
+    std::filesystem::remove_all(folder);
+}
