@@ -1,6 +1,7 @@
 #include "Packages/Zview/zview_p.h"
 
 #include "Packages/Focal/maps.h"
+#include "Packages/Focal/merge.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Nfile/nfile.h"
 
@@ -49,6 +50,16 @@ ErrorCode GZview_View::Reset()
     m_timeSeries = GTscalc_Settings();
     GLOG_TRY(AttachTable(m_table));
     if (GetDimensionCount() > 0) GLOG_TRY(SetCurrentDimension(std::max(GetDimensionCount() - 2, 0)));
+    return 0;
+}
+
+ErrorCode GZview_View::MergeTable(std::string_view path, GFocal_MergeQuestion* question)
+{
+    GLOG_TRY(GFocal_MergeTable(m_table, path, true, question));
+    m_definition.reset();
+    GLOG_TRY(Attach());
+    GLOG_TRY(LoadDecimals());
+    GLOG_TRY(GFocal_Purge(m_table));
     return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "Packages/Zview/build.h"
 #include "Packages/Zview/layout.h"
 
+class GFocal_MergeQuestion;
 class GLngdat_LanguageData;
 
 // Which fields a walk or a count takes. As it is, those that the view lists: not hidden, of its language or of all.
@@ -81,6 +82,9 @@ public:
     ErrorCode ReattachTable(GFocal_Handle table);
     // As if the table had just been attached.
     ErrorCode Reset();
+    // Brings another table's items and cells into this one, and shows it as if it had just been stored: see
+    // GFocal_MergeTable. Whatever comes of it, the table may have another handle afterwards.
+    ErrorCode MergeTable(std::string_view path, GFocal_MergeQuestion* question);
     // Frees what belongs to the dimensions; the view can be attached again.
     ErrorCode Detach();
     GFocal_Handle GetTable() const { return m_table; }

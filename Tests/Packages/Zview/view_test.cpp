@@ -545,6 +545,30 @@ TEST_F(ViewTest, ShowsATableAsItIsStored)
     EXPECT_TRUE(SelectedItems(3).empty());
 }
 
+TEST_F(ViewTest, ShowsWhatAnotherTableBrings)
+{
+    CreateFilled({3, 2});
+    GFocal_Handle other = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable(Path("other"), other));
+    for (const char* const dimension : {"D0", "D1"}) {
+        int32_t number = 0, item = 0;
+        Must(GFocal_GetDimensionCount(other, number));
+        Must(GFocal_AddDimension(other, dimension, number));
+        Must(GFocal_AddItem(other, number, number == 0 ? "new" : "I1", item));
+    }
+    Must(GFocal_PutCell(other, List{0, 0}, 77, 0, GFOCAL_REPLACE));
+    Must(GFocal_Close(other));
+
+    Select(0, {1});
+    Must(shown.HideSelectedItems());
+    Must(shown.MergeTable(Path("other"), nullptr));
+    table = shown.GetTable();
+    EXPECT_EQ(ShownItems(0), (List{0, 1, 2, 3}));
+    GZview_Cells cells;
+    Must(shown.ReadCellMatrix(true, cells));
+    EXPECT_EQ(cells.values, (std::vector<double>{0, 1, 10, 11, 20, 21, 0, 77}));
+}
+
 TEST_F(ViewTest, DimensionsComeAndGoWithWhatBelongsToThem)
 {
     Create({2, 3, 2});
