@@ -20,6 +20,23 @@ uint32_t BitsFor(uint32_t largest)
     return largest <= 1 ? 1 : largest <= 3 ? 2 : largest <= 7 ? 4 : 8;
 }
 
+// A run of packed numbers. With a width that the compiler knows, each takes a shift in place of a division.
+template <uint32_t Bits>
+void UnpackFields(const uint8_t* fields, uint32_t first, uint32_t count, uint8_t* numbers)
+{
+    for (uint32_t i = 0; i < count; ++i)
+        numbers[i] = PFocal_GetPackedNumber(fields, Bits, first + i);
+}
+
+void UnpackFields(const uint8_t* fields, uint32_t bits, uint32_t first, uint32_t count, uint8_t* numbers)
+{
+    const auto unpack = bits == 1   ? UnpackFields<1>
+                        : bits == 2 ? UnpackFields<2>
+                        : bits == 4 ? UnpackFields<4>
+                                    : UnpackFields<8>;
+    unpack(fields, first, count, numbers);
+}
+
 // The other way; the room starts as zeros.
 void PutField(uint8_t* fields, uint32_t bits, uint32_t index, uint8_t value)
 {
@@ -137,11 +154,9 @@ void PFocal_DataComponent::ReadCodes(uint32_t first, uint32_t count, const doubl
     } else if (m_expanded) {
         std::copy_n(&m_expanded->codes[first], count, codes);
     } else if (m_trailer.codeWidth != 0) {
-        for (uint32_t i = 0; i < count; ++i)
-            codes[i] = PFocal_GetPackedNumber(m_trailer.codes.data(), m_trailer.codeWidth, first + i);
+        UnpackFields(m_trailer.codes.data(), m_trailer.codeWidth, first, count, codes);
     } else if (m_bitmap && !m_zeroMeansMissing) {
-        for (uint32_t i = 0; i < count; ++i)
-            codes[i] = PFocal_GetPackedNumber(m_bitmap, 1, first + i);
+        UnpackFields(m_bitmap, 1, first, count, codes);
     } else if (m_bitmap) {
         for (uint32_t i = 0; i < count; ++i)
             codes[i] = values[i] == 0 && PFocal_GetPackedNumber(m_bitmap, 1, first + i) == 0;
