@@ -30,7 +30,7 @@ std::atomic<int32_t> g_cacheEntries{100};
 // One open container. The file on the disk is always whole: as it was saved last, or as it is saved now. Whatever
 // changes in between goes to places that the file does not use yet, components when the cache needs their room and the
 // index when the file is saved. Then the directory, which stands in one sector of the disk, is written over the old one
-// and leads there; what only the old one led to is free from then on.
+// and leads there; what only the old one led to is free from then on, unless somebody else still reads it.
 class GIfile_File
 {
 public:
@@ -257,10 +257,12 @@ ErrorCode GIfile_File::SaveIndex()
         ++m_round;
     }
     GLOG_TRY(Sync());
-    for (const Place& place : m_heldBack)
-        m_room.Add(place.offset, place.size);
-    m_roomChanged = m_roomChanged || !m_heldBack.empty();
-    m_heldBack.clear();
+    if (!m_heldBack.empty() && !m_file.IsReadByOthers()) { // they go on reading what they found when they opened it
+        for (const Place& place : m_heldBack)
+            m_room.Add(place.offset, place.size);
+        m_roomChanged = true;
+        m_heldBack.clear();
+    }
     GLOG_TRY(WriteHeader());
     GLOG_TRY(WriteRoom());
     return GNfile_ErrnoToCode(m_file.Flush());

@@ -9,19 +9,14 @@ GStatus_Phases::~GStatus_Phases()
 
 ErrorCode GStatus_Phases::Init(GStatus_Reporter* reporter, int32_t count)
 {
-    if (m_reporter != nullptr) {
-        if (m_current >= 0) (void)Leave();
-        m_reporter = nullptr;
-        m_phases.clear();
-        m_running = false;
-        return GLOG_FAIL(5857);
-    }
-    if (reporter == nullptr) return GLOG_FAIL(5008);
-    if (count <= 0) return GLOG_FAIL(5856);
-    m_reporter = reporter;
-    m_capacity = static_cast<size_t>(count);
+    const ErrorCode code = reporter == nullptr ? 5008 : count <= 0 ? 5856 : m_reporter != nullptr ? 5857 : 0;
+    if (m_current >= 0) (void)Leave();
+    m_current = -1;
+    m_phases.clear();
     m_running = false;
-    return 0;
+    m_reporter = code == 0 ? reporter : nullptr;
+    m_capacity = static_cast<size_t>(count);
+    return code == 0 ? 0 : GLOG_FAIL(code);
 }
 
 ErrorCode GStatus_Phases::Add(const Phase& phase, int32_t& index)

@@ -149,6 +149,12 @@ struct flock LockOn(off_t first, Use use, short kind)
     return lock;
 }
 
+bool IsHeldByOthers(int descriptor, off_t first, Use use)
+{
+    struct flock held = LockOn(first, use, F_WRLCK);
+    return fcntl(descriptor, F_OFD_GETLK, &held) == 0 && held.l_type != F_UNLCK;
+}
+
 // A file system without locks protects within this process only.
 SystemError LockAgainstOthers(int descriptor, unsigned uses, unsigned denies)
 {
@@ -158,12 +164,10 @@ SystemError LockAgainstOthers(int descriptor, unsigned uses, unsigned denies)
         mine = LockOn(LOCK_DENIES, use, F_RDLCK);
         if (denies & use) fcntl(descriptor, F_OFD_SETLK, &mine);
     }
-    const auto isHeld = [&](off_t first, Use use) {
-        struct flock held = LockOn(first, use, F_WRLCK);
-        return fcntl(descriptor, F_OFD_GETLK, &held) == 0 && held.l_type != F_UNLCK;
-    };
     for (const Use use : {READING, WRITING})
-        if (((uses & use) && isHeld(LOCK_DENIES, use)) || ((denies & use) && isHeld(LOCK_USES, use))) return EACCES;
+        if (((uses & use) && IsHeldByOthers(descriptor, LOCK_DENIES, use)) ||
+            ((denies & use) && IsHeldByOthers(descriptor, LOCK_USES, use)))
+            return EACCES;
     return 0;
 }
 
@@ -436,6 +440,11 @@ const std::string& File::Path() const
 {
     static const std::string none;
     return m_impl ? m_impl->path : none;
+}
+
+bool File::IsReadByOthers() const
+{
+    return m_impl && IsHeldByOthers(m_impl->Descriptor(), LOCK_USES, READING);
 }
 
 SystemError File::Read(void* data, size_t count, size_t& done)

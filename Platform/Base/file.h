@@ -46,6 +46,8 @@ public:
 
     bool IsOpen() const;
     const std::string& Path() const;
+    // By another program or through another object of this class.
+    bool IsReadByOthers() const;
 
     // Fewer bytes than asked for means the end of the file.
     [[nodiscard]] SystemError Read(void* data, size_t count, size_t& done);

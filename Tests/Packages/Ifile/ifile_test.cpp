@@ -273,6 +273,34 @@ TEST_F(Container, StopsWithoutLoss)
     }
 }
 
+TEST_F(Container, ReadersKeepWhatTheyOpened)
+{
+    const auto save = [&](int value) {
+        GIfile_FilePointer file;
+        ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
+        for (int i = 0; i < 300; ++i)
+            ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, i, ArrayOf(std::vector<int32_t>(100, value))), 0u);
+        ASSERT_EQ(GIfile_Close(file), 0u);
+    };
+    GIfile_FilePointer file;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    save(1);
+    ASSERT_EQ(GIfile_Open(m_path, GIFILE_READ_ONLY, file, false), 0u);
+    for (int value = 2; value < 5; ++value)
+        save(value);
+    GIfile_Array array;
+    for (int i = 0; i < 300; ++i) {
+        ASSERT_EQ(GIfile_ReadComponent(file.get(), 1, i, array), 0u) << i;
+        ASSERT_EQ(array.Elements<int32_t>()[0], 1) << i;
+    }
+    file.reset();
+    const auto size = std::filesystem::file_size(m_path);
+    for (int value = 5; value < 9; ++value)
+        save(value);
+    EXPECT_LE(std::filesystem::file_size(m_path), size * 3 / 2); // the room is used again
+}
+
 // Offsets have 31 bits. A file that cannot grow any more takes what fits where it is, and everything once it is
 // compacted.
 TEST_F(Container, StaysBelowTwoGigabytes)
