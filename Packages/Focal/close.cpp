@@ -10,13 +10,13 @@ namespace {
 // Less dead room than this is not worth writing the file anew.
 constexpr int64_t LeastUnused = 1 << 20;
 
-// Growth and rewritten blocks leave holes; once they are more than half of the file it is written without them.
+// Growth and rewritten blocks leave holes; once they are more than a third of the file it is written without them.
 ErrorCode CompactWhenHollow(PFocal_Table& table)
 {
     int64_t size = 0;
     int64_t unused = 0;
     GLOG_TRY(GIfile_GetUnusedSize(table.file.get(), size, unused));
-    if (unused < LeastUnused || unused <= size / 2) return 0;
+    if (unused < LeastUnused || unused <= size / 3) return 0;
     (void)GIfile_Compact(table.file.get()); // without it the table is as whole, only larger
     return 0;
 }
