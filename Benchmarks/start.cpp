@@ -153,6 +153,8 @@ int main(int count, char** arguments)
     for (const char* variable : {"HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
         setenv(variable, folder.c_str(), 1);
 
+    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
+
     const auto sample = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../samples/population.qvt";
     const std::string large = folder / "large.qvt";
     MakeLargeTable(large);

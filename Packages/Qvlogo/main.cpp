@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int WIDTH = 420, HEIGHT = 200;
+constexpr int WIDTH = 320, HEIGHT = 128;
 constexpr UINT SECONDS = 2;
 
 class GLogoWindow : public CFrameWnd
@@ -36,14 +36,14 @@ private:
         CDC dc(*this);
         dc.FillSolidRect({0, 0, WIDTH, HEIGHT}, RGB(255, 255, 255));
         dc.FrameRect({0, 0, WIDTH, HEIGHT}, {RGB(35, 112, 190)});
-        dc.DrawPicture({36, 36}, CBitmap::LoadIcon("IDR_TABRIX", 128));
+        dc.DrawPicture({32, 32}, CBitmap::LoadIcon("IDR_TABRIX", 64));
         dc.SetBkMode(TRANSPARENT);
         dc.SetTextColor(RGB(35, 112, 190));
-        dc.SelectObject(CFont{.height = -40, .weight = FW_BOLD, .face = {}});
-        dc.TextOut(196, 58, name);
+        dc.SelectObject(CFont{.height = -36, .weight = FW_BOLD, .face = {}});
+        dc.TextOut(120, 30, name);
         dc.SetTextColor(RGB(88, 102, 117));
         dc.SelectObject(CFont{.height = -13, .face = {}});
-        dc.TextOut(198, 116, version);
+        dc.TextOut(122, 76, version);
     }
     void OnTimer(UINT) { Close(); }
     void OnLButtonDown(UINT, CPoint) { Close(); }

@@ -159,7 +159,10 @@ ErrorCode GTabrixApp::ChooseLanguage()
 ErrorCode GTabrixApp::ApplyLanguage(GLang_ID language)
 {
     GLOG_TRY(GLangm_SetCurrentLanguage(language));
-    if (GMainFrame* const frame = GMainFrame::Get()) GLOG_TRY(frame->LoadMenus());
+    if (GMainFrame* const frame = GMainFrame::Get()) {
+        GLOG_TRY(frame->LoadMenus());
+        frame->LoadAccelerators(IDR_MAIN_MENU);
+    }
     return ERROR_NONE;
 }
 

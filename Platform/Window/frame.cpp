@@ -922,6 +922,10 @@ CWinApp* CWinApp::Get()
 
 int CWinApp::Run()
 {
+    if (!HasScreen()) {
+        std::fputs("There is no screen to show a window on.\n", stderr);
+        return 1;
+    }
     StartToolkit();
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, [this](QSessionManager& manager) {
         if (m_mainWnd && !Enter(m_mainWnd.Get(), WM_QUERYENDSESSION)) manager.cancel();

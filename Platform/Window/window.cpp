@@ -29,15 +29,20 @@ static void FocusChanged(QWidget* now)
     NotifyFocus(gained, true);
 }
 
+bool HasScreen()
+{
+    for (const char* const variable : {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"})
+        if (!qEnvironmentVariableIsEmpty(variable)) return true;
+    return false;
+}
+
 void StartToolkit()
 {
     if (QCoreApplication::instance()) return;
     static int count = 1;
     static char name[] = "tabvue";
     static char* arguments[] = {name, nullptr};
-    const auto isSet = [](const char* variable) { return !qEnvironmentVariableIsEmpty(variable); };
-    if (!isSet("QT_QPA_PLATFORM") && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
+    if (!HasScreen()) qputenv("QT_QPA_PLATFORM", "offscreen");                   // tools measure texts
     static QApplication* const application = new QApplication(count, arguments); // lives until the process ends
     KeepNumbersPlain();
     FollowDesktop();

@@ -47,6 +47,7 @@ QFont ToQt(const CFont& font);
 
 // Starts the toolkit at the first call. Everything that makes a window, a font or a picture comes through here.
 void StartToolkit();
+bool HasScreen(); // or a stand-in that was asked for
 // Light or dark colours as the desktop has them now.
 void FollowDesktop();
 // Pictures are drawn for a light ground: on a dark one their greys change places.
