@@ -179,6 +179,15 @@ void MeasureCells(const std::filesystem::path& folder)
         }
     });
     Report("search 10 million cells, by rows", searched, "read them", read, "0.1 at least");
+
+    constexpr int32_t groups = 10;
+    std::vector<int32_t> members((Rows - groups) / groups);
+    for (int32_t group = 0; group < groups; ++group) {
+        std::iota(members.begin(), members.end(), groups + group * static_cast<int32_t>(members.size()));
+        Must(GFocal_SetGroup(table, 0, group, GFOCAL_GROUP, members, false));
+    }
+    const double added = Time([&] { Must(GFocal_CalculateGroups(table)); });
+    Report("add up 10 million cells in groups", added, "read them", read, "0.1 at least");
     Must(GFocal_Close(table));
 }
 
@@ -251,15 +260,6 @@ void MeasureItems(const std::filesystem::path& folder)
                     for (int32_t i = 0; i < ManyItems; ++i)
                         Must(GFocal_FindItemByCode(table, 0, CString::Formatted("%d", i), item, found));
                 }));
-
-    constexpr int32_t groups = 400;
-    std::vector<int32_t> members(1000);
-    for (int32_t group = 0; group < groups; ++group) {
-        std::iota(members.begin(), members.end(), groups + group * 1000);
-        Must(GFocal_SetGroup(table, 0, group, GFOCAL_GROUP, members, false));
-    }
-    std::printf("%-34s %8.3f s\n", "add up 400 groups of 1,000 items",
-                Time([&] { Must(GFocal_CalculateGroups(table)); }));
 
     std::vector<int32_t> items(ManyItems);
     std::iota(items.begin(), items.end(), 0);

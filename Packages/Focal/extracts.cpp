@@ -26,6 +26,24 @@ ErrorCode CallExtract(GFocal_Handle handle, Body&& body, const GLog_Place& place
         place);
 }
 
+template <class Value>
+ErrorCode GetField(GFocal_Handle handle, Value GFocal_ExtractInfo::*field, Value& value)
+{
+    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+        value = extract.*field;
+        return 0;
+    });
+}
+
+ErrorCode SetId(GFocal_Handle handle, int32_t GFocal_ExtractInfo::*field, int32_t id)
+{
+    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+        extract.*field = id;
+        table.changed = true;
+        return 0;
+    });
+}
+
 bool IsNumeric(const PFocal_Table& table)
 {
     return table.HasFlag(PFOCAL_CODED_EXTRACT) && table.HasFlag(PFOCAL_NUMERIC_EXTRACT);
@@ -193,52 +211,32 @@ ErrorCode GFocal_GetExtractCoding(GFocal_Handle handle, bool& undecided, bool& p
 
 ErrorCode GFocal_GetExtractRecordCount(GFocal_Handle handle, int32_t& count)
 {
-    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
-        count = extract.recordCount;
-        return 0;
-    });
+    return GetField(handle, &GFocal_ExtractInfo::recordCount, count);
 }
 
 ErrorCode GFocal_GetExtractSerialId(GFocal_Handle handle, int32_t& id)
 {
-    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
-        id = extract.serialId;
-        return 0;
-    });
+    return GetField(handle, &GFocal_ExtractInfo::serialId, id);
 }
 
 ErrorCode GFocal_GetExtractProcessId(GFocal_Handle handle, int32_t& id)
 {
-    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
-        id = extract.processId;
-        return 0;
-    });
+    return GetField(handle, &GFocal_ExtractInfo::processId, id);
 }
 
 ErrorCode GFocal_GetExtractMinimum(GFocal_Handle handle, double& minimum)
 {
-    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
-        minimum = extract.minimum;
-        return 0;
-    });
+    return GetField(handle, &GFocal_ExtractInfo::minimum, minimum);
 }
 
 ErrorCode GFocal_SetExtractSerialId(GFocal_Handle handle, int32_t id)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
-        extract.serialId = id;
-        table.changed = true;
-        return 0;
-    });
+    return SetId(handle, &GFocal_ExtractInfo::serialId, id);
 }
 
 ErrorCode GFocal_SetExtractProcessId(GFocal_Handle handle, int32_t id)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
-        extract.processId = id;
-        table.changed = true;
-        return 0;
-    });
+    return SetId(handle, &GFocal_ExtractInfo::processId, id);
 }
 
 ErrorCode GFocal_SetExtractDescription(GFocal_Handle handle, const CString& text)

@@ -81,6 +81,34 @@ TEST_F(ExtractTest, CodesTakeTheRoomThatTheyNeed)
     }
 }
 
+// What was read before a source fails stays, and nothing else.
+TEST_F(ExtractTest, AFailingSourceLeavesTheRecordsBeforeIt)
+{
+    struct FailingCodes : Codes
+    {
+        using Codes::Codes;
+        int passes = 0;
+        ErrorCode Rewind(bool& empty) override
+        {
+            ++passes;
+            return Codes::Rewind(empty);
+        }
+        ErrorCode Next(bool& more, uint32_t& value) override
+        {
+            return passes == 2 && next == 20'000 ? 6001 : Codes::Next(more, value);
+        }
+    };
+    for (const uint32_t run : {1, 50}) {
+        CreateExtract(GFocal_ExtractKind::Coded);
+        FailingCodes source(30'000, [&](uint32_t i) { return i / run % 7; });
+        EXPECT_EQ(GFocal_AppendCodedExtract(table, 30'000, source), 6001u);
+        source.count = 20'000;
+        Reopen();
+        ExpectCodes(source);
+        Close();
+    }
+}
+
 TEST_F(ExtractTest, SingleCodesAreWrittenAtTheCursor)
 {
     Must(GFocal_CreateExtractTable(Path(), table));
@@ -149,6 +177,26 @@ TEST_F(ExtractTest, NumbersTakeTheRoomThatTheyNeed)
             if (!missing) EXPECT_EQ(value, number);
         }
         Close();
+    }
+}
+
+TEST_F(ExtractTest, NumbersAreAppendedAgainAfterACancel)
+{
+    constexpr uint32_t count = 3000;
+    CreateExtract(GFocal_ExtractKind::Numeric);
+    Numbers numbers(count, [](uint32_t i) { return 10.0 - i; });
+    Codes codes(count, [](uint32_t) { return 1u; });
+    reporter.cancelAt = reporter.reports + 2; // before the lowest number was seen
+    EXPECT_EQ(GFocal_AppendNumericExtract(table, count, numbers), ERROR_CANCELLED);
+    Must(GFocal_AppendNumericExtract(table, count, numbers));
+    Must(GFocal_AppendCodedExtract(table, count, codes));
+    bool empty = false, missing = true;
+    double value = 0;
+    Must(GFocal_RewindNumericExtract(table, empty));
+    for (uint32_t i = 0; i < count; ++i) {
+        Must(GFocal_ReadExtractNumber(table, value, missing));
+        ASSERT_FALSE(missing) << i;
+        ASSERT_EQ(value, 10.0 - i);
     }
 }
 
