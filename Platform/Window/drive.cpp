@@ -26,6 +26,8 @@ void fail(const std::string& message)
 std::deque<std::function<void(CDialog&)>> answers;
 std::deque<UINT> choices;
 CString lastMessage;
+// On a real screen it takes a while until a new window is the active one; keys that are commands work only there.
+constexpr int Patience = 5000;
 
 std::string Title(CWnd& window)
 {
@@ -37,8 +39,7 @@ void ModalShown(CDialog& dialog)
     if (const CWnd* const text = dialog.GetDlgItem(0xFFFF)) lastMessage = text->GetWindowText();
     const CWndPtr alive = dialog.Guard();
     const auto isOpen = [&] { return alive && alive->IsWindow() && alive->IsWindowVisible(); };
-    // It becomes the active window only now, on a real screen after a while.
-    WaitFor([&] { return !isOpen() || dialog.GetImpl()->widget->isActiveWindow(); }, 2000);
+    WaitFor([&] { return !isOpen() || dialog.GetImpl()->widget->isActiveWindow(); }, Patience);
     Settle();
     if (!answers.empty()) {
         const auto answer = std::move(answers.front());
@@ -206,6 +207,7 @@ void Wheel(CWnd& window, CPoint at, int delta)
 void Press(CWnd& window, std::string_view keys)
 {
     const CWndPtr alive = window.Guard();
+    if (window.IsWindowVisible()) WaitFor([] { return QApplication::activeWindow() != nullptr; }, Patience);
     for (const QString& name : ToQt(keys).split(u' ', Qt::SkipEmptyParts)) {
         const QKeySequence sequence = QKeySequence::fromString(name, QKeySequence::PortableText);
         if (sequence.count() != 1 || sequence[0].key() == Qt::Key_unknown) return fail("No key " + name.toStdString());

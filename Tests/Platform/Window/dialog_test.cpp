@@ -35,8 +35,7 @@ TEST_F(DialogTest, AWrongValueIsExplainedAndKeepsTheDialogOpen)
         Drive::ClickItem(d, IDOK);
         EXPECT_EQ(Drive::LastMessage(), "Please enter a whole number from 1 to 100.");
         EXPECT_TRUE(d.IsWindowVisible());
-        Drive::Settle();
-        EXPECT_EQ(CWnd::GetFocus(), &d.Item(1002));
+        EXPECT_TRUE(Drive::WaitFor([&] { return CWnd::GetFocus() == &d.Item(1002); }));
         Drive::Press(d, "Esc");
     });
     EXPECT_EQ(dialog.DoModal(), IDCANCEL);
