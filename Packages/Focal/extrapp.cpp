@@ -332,15 +332,22 @@ private:
     std::vector<double> m_numbers;
 };
 
-// The records are counted by the codes that follow.
+// The records are counted by the codes that follow; until then numbers of an append that failed would pass for theirs.
 ErrorCode WriteNumbers(PFocal_Table& table, GFocal_NumberSource& source, Pass& pass)
 {
     if (table.extract.numberStorage != 1) return GLOG_FAIL(5000);
     NumberWriter writer(table);
     GLOG_TRY(writer.Prepare());
-    GLOG_TRY(pass.ForEach<Number>(source, [&](std::span<const Number> numbers) { return writer.Put(numbers); }));
+    int32_t before = 0;
+    GLOG_TRY(GIfile_GetComponentCount(table.file.get(), PFOCAL_EXTRACT_NUMBERS, before));
+    const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
+        GLOG_TRY(pass.ForEach<Number>(source, [&](std::span<const Number> numbers) { return writer.Put(numbers); }));
+        return writer.Flush();
+    });
     table.changed = true;
-    return writer.Flush();
+    if (code == 0) return 0;
+    if (before == 0) (void)GIfile_DeleteSubfile(table.file.get(), PFOCAL_EXTRACT_NUMBERS);
+    return GLOG_FAIL(code);
 }
 
 ErrorCode AppendNumbers(PFocal_Table& table, uint32_t expected, GFocal_NumberSource& source)
@@ -354,7 +361,9 @@ ErrorCode AppendNumbers(PFocal_Table& table, uint32_t expected, GFocal_NumberSou
         GLOG_TRY(scan.Run(0, 49, [&] { return ScanNumbers(extract, source, scan); }));
     }
     Pass write(table, GStatus_MessageKind::WritingRecords, expected);
-    return write.Run(undecided ? 50 : 0, 100, [&] { return WriteNumbers(table, source, write); });
+    const ErrorCode code = write.Run(undecided ? 50 : 0, 100, [&] { return WriteNumbers(table, source, write); });
+    if (code != 0 && undecided) extract.numberStorage = 0; // the next append decides again
+    return code;
 }
 
 } // namespace

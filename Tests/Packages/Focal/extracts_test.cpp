@@ -182,12 +182,14 @@ TEST_F(ExtractTest, NumbersTakeTheRoomThatTheyNeed)
 
 TEST_F(ExtractTest, NumbersAreAppendedAgainAfterACancel)
 {
-    constexpr uint32_t count = 3000;
+    constexpr uint32_t count = 20'000;
     CreateExtract(GFocal_ExtractKind::Numeric);
     Numbers numbers(count, [](uint32_t i) { return 10.0 - i; });
     Codes codes(count, [](uint32_t) { return 1u; });
-    reporter.cancelAt = reporter.reports + 2; // before the lowest number was seen
-    EXPECT_EQ(GFocal_AppendNumericExtract(table, count, numbers), ERROR_CANCELLED);
+    for (const int report : {2, 36}) { // before the lowest number was seen, and after the first were written
+        reporter.cancelAt = reporter.reports + report;
+        EXPECT_EQ(GFocal_AppendNumericExtract(table, count, numbers), ERROR_CANCELLED);
+    }
     Must(GFocal_AppendNumericExtract(table, count, numbers));
     Must(GFocal_AppendCodedExtract(table, count, codes));
     bool empty = false, missing = true;
