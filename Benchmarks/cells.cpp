@@ -94,7 +94,7 @@ double WriteDatabase(sqlite3* database)
 
 void MeasureCells(const std::filesystem::path& folder)
 {
-    const std::string path = folder / "cells.ivt";
+    const std::string path = folder / "cells.qvt";
     GFocal_Handle table = GFOCAL_NO_TABLE;
     Must(GFocal_CreateTable(path, table));
     Must(GFocal_AddDimension(table, "Rows", 0));
@@ -196,7 +196,7 @@ void MeasureTimeSeries(const std::filesystem::path& folder)
 {
     constexpr int32_t series = 500, days = 1461;
     GFocal_Handle table = GFOCAL_NO_TABLE;
-    Must(GFocal_CreateTable((folder / "days.ivt").string(), table));
+    Must(GFocal_CreateTable((folder / "days.qvt").string(), table));
     Must(GFocal_AddDimension(table, "Series", 0));
     Must(GFocal_AddDimension(table, "Time", 1));
     AddItems(table, 0, 0, series);
@@ -228,7 +228,7 @@ void MeasureTimeSeries(const std::filesystem::path& folder)
 
 void MeasureItems(const std::filesystem::path& folder)
 {
-    const std::string path = folder / "items.ivt";
+    const std::string path = folder / "items.qvt";
     GFocal_Handle table = GFOCAL_NO_TABLE;
     Must(GFocal_CreateTable(path, table));
     Must(GFocal_AddDimension(table, "Items", 0));
@@ -321,7 +321,7 @@ void MeasureExtracts(const std::filesystem::path& folder)
             return 0;
         }
     };
-    const std::string path = folder / "records.ivt";
+    const std::string path = folder / "records.qvt";
     const auto measure = [&](const char* what, GFocal_ExtractKind kind, auto&& append) {
         GFocal_Handle table = GFOCAL_NO_TABLE;
         Must(GFocal_CreateExtractTable(path, table));

@@ -72,7 +72,7 @@ GFocal_Handle Create(const std::string& path)
 
 void MergeCells(const std::filesystem::path& folder, const char* what, int32_t first, int32_t step)
 {
-    const std::string path = folder / "cells.ivt", source = folder / "source.ivt";
+    const std::string path = folder / "cells.qvt", source = folder / "source.qvt";
     GFocal_Handle table = Create(path);
     AddItems(table, 0, 0, Rows, 1);
     AddItems(table, 1, 0, Columns, 1);
@@ -97,7 +97,7 @@ void MergeCells(const std::filesystem::path& folder, const char* what, int32_t f
 
 void MergeItems(const std::filesystem::path& folder)
 {
-    const std::string path = folder / "items.ivt", source = folder / "source.ivt";
+    const std::string path = folder / "items.qvt", source = folder / "source.qvt";
     GFocal_Handle table = Create(path);
     AddItems(table, 0, 0, 1, 1);
     GFocal_Handle other = Create(source);

@@ -75,7 +75,7 @@ protected:
 
     GFocal_Handle table = GFOCAL_NO_TABLE;
     const std::string m_path =
-        std::filesystem::temp_directory_path() / ("annotations_" + std::to_string(getpid()) + ".ivt");
+        std::filesystem::temp_directory_path() / ("annotations_" + std::to_string(getpid()) + ".qvt");
 };
 
 GFocal_Definition Footnote(std::map<int32_t, std::pair<CString, CString>> texts)

@@ -61,7 +61,7 @@ protected:
         if (code != 0) throw std::runtime_error("the engine answers " + std::to_string(code));
     }
 
-    std::string Path(const char* name = "table") const { return m_folder / (std::string(name) + ".ivt"); }
+    std::string Path(const char* name = "table") const { return m_folder / (std::string(name) + ".qvt"); }
 
     // A table with so many items in each dimension: item i of a dimension has the code "I<i>" and, at first, slot i.
     void Create(std::initializer_list<int32_t> itemCounts)

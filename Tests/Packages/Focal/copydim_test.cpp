@@ -16,7 +16,7 @@ protected:
     CopyDimensionTest()
     {
         Must(GLangm_Initialize("TRES"));
-        Must(GFocal_CreateTable(PathOf("source.ivt"), source));
+        Must(GFocal_CreateTable(PathOf("source.qvt"), source));
         FillSampleTable(source);
         Must(GFocal_CreateTable(path, table));
         Must(GFocal_AddDimension(table, "Sex", 0));
@@ -99,7 +99,7 @@ TEST_F(CopyDimensionTest, TextsWithoutALanguageServeEveryOne)
 {
     GFocal_Handle plain = GFOCAL_NO_TABLE;
     int32_t item = 0, label = 0;
-    Must(GFocal_CreateTable(PathOf("plain.ivt"), plain));
+    Must(GFocal_CreateTable(PathOf("plain.qvt"), plain));
     Must(GFocal_AddDimension(plain, "Place", 0));
     Must(GFocal_AddItem(plain, 0, "A", item));
     Must(GFocal_AddField(plain, 0, "Name", 1, label));

@@ -38,7 +38,7 @@ TEST_F(Maps, LinksFollowTheirDimensionsAndFields)
     Must(GFocal_HasMaps(table, linked, stored));
     EXPECT_FALSE(linked || stored);
 
-    const std::string beside = Path("europe"), elsewhere = "/somewhere/else/world.ivt";
+    const std::string beside = Path("europe"), elsewhere = "/somewhere/else/world.qvt";
     Must(GFocal_LinkMapFile(table, 0, beside));
     Must(GFocal_LinkMapFile(table, 2, elsewhere));
     EXPECT_EQ(GFocal_LinkMapFile(table, 1, std::string(300, 'x')), 5616u);

@@ -141,7 +141,7 @@ protected:
         }));
     }
 
-    const std::string source = PathOf("source.ivt");
+    const std::string source = PathOf("source.qvt");
 };
 
 class Answer : public GFocal_MergeQuestion

@@ -30,7 +30,7 @@ protected:
     const std::filesystem::path folder =
         (std::filesystem::exists("/dev/shm") ? "/dev/shm" : std::filesystem::temp_directory_path()) /
         ("table_tests_" + std::to_string(getpid()));
-    const std::string path = (folder / "table.ivt").string();
+    const std::string path = (folder / "table.qvt").string();
     GFocal_Handle table = GFOCAL_NO_TABLE;
 };
 

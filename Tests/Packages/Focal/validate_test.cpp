@@ -123,7 +123,7 @@ TEST_F(ValidateTest, NamesTheDamage)
 TEST_F(ValidateTest, FollowsMapsIntoTheirFile)
 {
     // Places A and B lie in the map of the country, which is item 0.
-    const std::string mapPath = PathOf("map.ivt");
+    const std::string mapPath = PathOf("map.qvt");
     GFocal_Handle maps = GFOCAL_NO_TABLE;
     int32_t item = 0;
     ASSERT_EQ(GFocal_CreateTable(mapPath, maps), 0u);
@@ -211,7 +211,7 @@ TEST_F(ValidateTest, FindsNoFaultInWhatTheEngineMakes)
         return GFocal_SetItemOrder(table, d, items, physical);
     };
     GFocal_Handle sample = GFOCAL_NO_TABLE;
-    ASSERT_EQ(GFocal_CreateTable(PathOf("sample.ivt"), sample), 0u);
+    ASSERT_EQ(GFocal_CreateTable(PathOf("sample.qvt"), sample), 0u);
     FillSampleTable(sample);
     const std::vector<std::function<ErrorCode()>> calls{
         [&] { return dimensions > 2 ? 0 : GFocal_CopyDimension(sample, below(3), table, below(4)); },
