@@ -167,6 +167,12 @@ ErrorCode PFocal_WriteMapMembers(PFocal_Table& table, int32_t map, PFocal_MapMem
     return WriteDirectory(table, directory);
 }
 
+PFocal_MapMembers::iterator PFocal_FindMapMember(PFocal_MapMembers& members, int32_t item)
+{
+    const auto used = std::ranges::find_if(members, [&](const auto& m) { return m.IsUsed() && m.index == item; });
+    return used != members.end() ? used : std::ranges::find(members, item, &PFocal_MapGroupEntry::index);
+}
+
 ErrorCode PFocal_FindMapOfItem(const PFocal_Table& table, int32_t item, int32_t& map)
 {
     map = -1;
@@ -182,7 +188,7 @@ ErrorCode PFocal_RemoveMapMember(PFocal_Table& table, int32_t map, int32_t item)
 {
     PFocal_MapMembers members;
     GLOG_TRY(PFocal_ReadMapMembers(table, map, members));
-    const auto member = std::ranges::find(members, item, &PFocal_MapGroupEntry::index);
+    const auto member = PFocal_FindMapMember(members, item);
     if (member == members.end()) return GLOG_FAIL(5666);
     if (table.readOnlyFile) return GLOG_FAIL(5593);
     if (!member->IsCity() && member->value != 0)

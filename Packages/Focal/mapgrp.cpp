@@ -45,7 +45,7 @@ ErrorCode PFocal_MapGroup::IsMember(int32_t item, bool& is) const
     return m_maps->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
         PFocal_MapMembers members;
         GLOG_TRY(PFocal_ReadMapMembers(table, m_map, members));
-        is = std::ranges::find(members, item, &PFocal_MapGroupEntry::index) != members.end();
+        is = PFocal_FindMapMember(members, item) != members.end();
         return 0;
     });
 }
@@ -155,7 +155,7 @@ ErrorCode PFocal_MapGroup::ReadMember(int32_t item,
     return m_maps->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
         PFocal_MapMembers members;
         GLOG_TRY(PFocal_ReadMapMembers(table, m_map, members));
-        const auto member = std::ranges::find(members, item, &PFocal_MapGroupEntry::index);
+        const auto member = PFocal_FindMapMember(members, item);
         return member == members.end() ? GLOG_FAIL(5666) : read(table, *member);
     });
 }
@@ -165,7 +165,7 @@ ErrorCode PFocal_MapGroup::EditMember(int32_t item, FunctionRef<ErrorCode(PFocal
     return m_maps->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
         PFocal_MapMembers members;
         GLOG_TRY(PFocal_ReadMapMembers(table, m_map, members));
-        const auto member = std::ranges::find(members, item, &PFocal_MapGroupEntry::index);
+        const auto member = PFocal_FindMapMember(members, item);
         if (member == members.end()) return GLOG_FAIL(5666);
         if (table.readOnlyFile) return GLOG_FAIL(5593);
         GLOG_TRY(edit(table, *member));

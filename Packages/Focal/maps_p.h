@@ -68,6 +68,8 @@ ErrorCode PFocal_ReadMapDirectory(const PFocal_Table& table, PFocal_MapDirectory
 ErrorCode PFocal_ReadMapMembers(const PFocal_Table& table, int32_t map, PFocal_MapMembers& members);
 // Brings the order of the cities, the map's rectangle and the directory up to date with the members.
 ErrorCode PFocal_WriteMapMembers(PFocal_Table& table, int32_t map, PFocal_MapMembers& members);
+// The end when the item is no member. A removed member's place has number 0, which is also an item.
+PFocal_MapMembers::iterator PFocal_FindMapMember(PFocal_MapMembers& members, int32_t item);
 // -1 when no map shows the item.
 ErrorCode PFocal_FindMapOfItem(const PFocal_Table& table, int32_t item, int32_t& map);
 ErrorCode PFocal_RemoveMapMember(PFocal_Table& table, int32_t map, int32_t item); // 5666

@@ -122,8 +122,10 @@ TEST_F(Maps, MembersAreFoundWhereTheyAreDrawn)
     EXPECT_EQ(at(93, 92, 0), -1);
 }
 
+// Also where tables are locked: the maps come back to the table that the deletion holds.
 TEST_F(Maps, DeletedItemsLeaveEveryMap)
 {
+    PFocal_TheEngine().threadSafe = true;
     Create({8});
     {
         GPtr_SmartPointer<PFocal_MapGroup> group;
@@ -134,6 +136,9 @@ TEST_F(Maps, DeletedItemsLeaveEveryMap)
         Must(group->AddMember(5, PFocal_MapMemberKind::Area, {}, region));
         Must(region->GetArea(area));
         Must(area->AddPolygon(Square(0, 9)));
+        Must(group->AddMember(0, PFocal_MapMemberKind::Area, {}, region));
+        Must(region->GetArea(area));
+        Must(area->AddPolygon(Square(3, 5)));
         Must(group->AddMember(4, PFocal_MapMemberKind::City, {}, region));
         Must(maps->AddMap(5, group));
         Must(group->AddMember(1, PFocal_MapMemberKind::City, {}, region));
@@ -143,6 +148,8 @@ TEST_F(Maps, DeletedItemsLeaveEveryMap)
     Must(MapsOf(table)->GetMapCount(count));
     EXPECT_EQ(count, 2);
     Must(GFocal_DeleteItem(table, 0, 5));
+    EXPECT_EQ(MembersOf(table, 6), (Items{4, 0}));
+    Must(GFocal_DeleteItem(table, 0, 0)); // which has the number of the place that 5 left behind
     Reopen();
     bool has = true;
     Must(MapsOf(table)->HasMap(5, has));
@@ -162,6 +169,7 @@ TEST_F(Maps, DeletedItemsLeaveEveryMap)
     Must(GFocal_DeleteItem(table, 0, 6));
     GPoint_Point point;
     EXPECT_EQ(region->GetLabelPoint(point), 5666u);
+    PFocal_TheEngine().threadSafe = false;
     GIfile_File* file = nullptr;
     Must(GFocal_GetContainerFile(table, file));
     Must(GIfile_GetComponentCount(file, PFOCAL_MAPS, count));
