@@ -89,12 +89,15 @@ public:
     ErrorCode Set(PFocal_Table& table, int32_t first, std::span<const Texts> definitions, bool checkSymbols = true);
     ErrorCode Remove(PFocal_Table& table, int32_t first, int32_t count);
 
-    // When the table has the language, at the end; and before it loses one.
+    // When the table has the language, at the end; and before it loses one. The language stays when what has to go with
+    // it fails.
     ErrorCode AddLanguage(PFocal_Table& table);
-    ErrorCode DeleteLanguage(PFocal_Table& table, int32_t slot);
+    ErrorCode DeleteLanguage(PFocal_Table& table, int32_t slot, FunctionRef<ErrorCode()> then = Nothing);
 
 private:
-    ErrorCode Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change);
+    static constexpr auto Nothing = [] { return ErrorCode{0}; };
+    ErrorCode Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change,
+                     FunctionRef<ErrorCode()> then = Nothing);
     ErrorCode MakeStored(PFocal_Table& table, PFocal_Undo& undo);
     ErrorCode Put(PFocal_Table& table, int32_t position, int32_t slot, const PFocal_StringPair& texts,
                   PFocal_Undo& undo);

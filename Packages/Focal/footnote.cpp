@@ -109,7 +109,7 @@ ErrorCode PFocal_Table::LoadAnnotations()
     return 0;
 }
 
-ErrorCode PFocal_AddLanguageAnnotations(PFocal_Table& table, int32_t)
+ErrorCode PFocal_AddLanguageAnnotations(PFocal_Table& table)
 {
     PFocal_Annotations& annotations = *table.annotations;
     GLOG_TRY(annotations.missingValues->AddLanguage(table));
@@ -125,9 +125,8 @@ ErrorCode PFocal_DeleteLanguageAnnotations(PFocal_Table& table, int32_t language
     if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5012);
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5603);
-    GLOG_TRY(table.annotations->missingValues->DeleteLanguage(table, slot));
-    GLOG_TRY(table.annotations->footnotes->DeleteLanguage(table, slot));
-    return 0;
+    return table.annotations->missingValues->DeleteLanguage(
+        table, slot, [&] { return table.annotations->footnotes->DeleteLanguage(table, slot); });
 }
 
 ErrorCode GFocal_GetMissingValueSet(GFocal_Handle handle, GPtr_SmartPointer<GFocal_MissingValueSet>& set)
@@ -206,9 +205,7 @@ ErrorCode SetTexts(PFocal_Table& table, PFocal_LanguageTextStore& texts, int32_t
 ErrorCode GFocal_AddMissingValue(GFocal_Handle handle, const CString& symbol, const CString& description, uint8_t& code)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(Add(table, *table.annotations->missingValues, symbol, description, code));
-        PFocal_KeepMissingValues(table);
-        return 0;
+        return Add(table, *table.annotations->missingValues, symbol, description, code);
     });
 }
 

@@ -102,7 +102,7 @@ ErrorCode AddFurtherLanguage(PFocal_Table& table, int32_t language)
         dimension.languages.push_back(std::move(texts));
     }
     table.changed = true;
-    if (const ErrorCode code = PFocal_AddLanguageAnnotations(table, language)) {
+    if (const ErrorCode code = PFocal_AddLanguageAnnotations(table)) {
         TakeSlotOut(table, table.languages.size() - 1);
         EmptyComponent(table, PFOCAL_INFO, added.record.id);
         return GLOG_FAIL(code);
@@ -171,12 +171,18 @@ ErrorCode GFocal_DeleteLanguage(GFocal_Handle handle, int32_t language)
         GLOG_TRY(PFocal_CheckLanguage(table, language));
         const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
         GLOG_TRY(PFocal_DeleteLanguageAnnotations(table, language));
+
+        // From here on the language goes, whatever fails: its definitions are gone.
         table.changed = true;
+        ErrorCode first = 0;
+        const auto attempt = [&](ErrorCode code) {
+            if (first == 0) first = code;
+        };
         for (int32_t dimension = 0; dimension < table.DimensionCount(); ++dimension)
-            GLOG_TRY(DeleteFromDimension(table, dimension, language, slot));
+            attempt(DeleteFromDimension(table, dimension, language, slot));
         TakeSlotOut(table, slot);
-        if (slot == 0) GLOG_TRY(BecomeFirst(table));
-        return 0;
+        if (slot == 0) attempt(BecomeFirst(table));
+        return first;
     });
 }
 

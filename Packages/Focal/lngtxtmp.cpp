@@ -138,7 +138,8 @@ ErrorCode PFocal_LanguageTextStore::CheckTexts(const PFocal_Table& table, int32_
     return 0;
 }
 
-ErrorCode PFocal_LanguageTextStore::Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change)
+ErrorCode PFocal_LanguageTextStore::Change(PFocal_Table& table, FunctionRef<ErrorCode(PFocal_Undo& undo)> change,
+                                           FunctionRef<ErrorCode()> then)
 {
     const PFocal_ComponentDirectory before = m_directory;
     const bool wasStored = m_stored;
@@ -147,6 +148,10 @@ ErrorCode PFocal_LanguageTextStore::Change(PFocal_Table& table, FunctionRef<Erro
         GLOG_TRY(MakeStored(table, undo));
         GLOG_TRY(change(undo));
         GLOG_TRY(m_directory.Save(table.file.get(), m_kind.subfile));
+        if (const ErrorCode failed = then()) {
+            if (wasStored) before.Save(table.file.get(), m_kind.subfile);
+            return failed;
+        }
         undo.Forget();
         return 0;
     });
@@ -205,7 +210,8 @@ ErrorCode PFocal_LanguageTextStore::Set(PFocal_Table& table, int32_t first, std:
                                         bool checkSymbols)
 {
     if (first + static_cast<int32_t>(definitions.size()) > m_kind.mostDefinitions) return GLOG_FAIL(5000);
-    return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
+    const int32_t before = GetCount();
+    GLOG_TRY(Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
         for (int32_t position = first; const Texts& texts : definitions) {
             GLOG_TRY(CheckTexts(table, position, texts, checkSymbols));
             if (position == GetCount()) m_directory.AddRow();
@@ -214,7 +220,9 @@ ErrorCode PFocal_LanguageTextStore::Set(PFocal_Table& table, int32_t first, std:
             ++position;
         }
         return 0;
-    });
+    }));
+    if (GetCount() > before && m_kind.subfile == PFOCAL_MISSING_VALUES) PFocal_KeepMissingValues(table);
+    return 0;
 }
 
 ErrorCode PFocal_LanguageTextStore::Remove(PFocal_Table& table, int32_t first, int32_t count)
@@ -246,18 +254,20 @@ ErrorCode PFocal_LanguageTextStore::AddLanguage(PFocal_Table& table)
     });
 }
 
-ErrorCode PFocal_LanguageTextStore::DeleteLanguage(PFocal_Table& table, int32_t slot)
+ErrorCode PFocal_LanguageTextStore::DeleteLanguage(PFocal_Table& table, int32_t slot, FunctionRef<ErrorCode()> then)
 {
     if (!m_stored) {
+        GLOG_TRY(then());
         m_directory.DeleteLanguage(slot);
         return 0;
     }
-    return Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
+    const auto remove = [&](PFocal_Undo& undo) -> ErrorCode {
         for (int32_t position = 0; position < GetCount(); ++position)
             GLOG_TRY(Empty(table, position, slot, undo));
         m_directory.DeleteLanguage(slot);
         return 0;
-    });
+    };
+    return Change(table, remove, then);
 }
 
 ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition, bool borrow,
@@ -270,6 +280,8 @@ ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& defi
         bool hasSymbol = false;
         bool hasDescription = false;
         GLOG_TRY(definition.LookupSymbol(language, hasSymbol, found.symbol));
+        for (size_t other = 0; borrow && !hasSymbol && other < texts.size(); ++other)
+            GLOG_TRY(definition.LookupSymbol(table.languages[other].record.language, hasSymbol, found.symbol));
         for (int32_t other = 0; borrow && !hasSymbol && other < GLANG_SLOTS; ++other)
             GLOG_TRY(definition.LookupSymbol(other, hasSymbol, found.symbol));
         if (!hasSymbol) continue;
@@ -409,7 +421,7 @@ ErrorCode PFocal_Definition::SetText(int32_t language, Part part, const CString&
         GLOG_TRY(m_texts->Get(table, m_position, slot, pair));
         if (!pair) pair.emplace();
         (*pair).*part = text;
-        return m_texts->Set(table, m_position, std::span(&texts, 1));
+        return m_texts->Set(table, m_position, std::span(&texts, 1), part == &PFocal_StringPair::symbol);
     });
 }
 

@@ -105,9 +105,7 @@ ErrorCode GFocal_DefinitionSet::AppendArray(std::span<const GFocal_Definition> d
         if (definitions.empty()) return 0;
         std::vector<PFocal_LanguageTextStore::Texts> texts;
         GLOG_TRY(CollectAll(table, definitions, true, texts));
-        GLOG_TRY(m_texts->Set(table, m_texts->GetCount(), texts));
-        if (m_texts->GetKind().firstNumber == 1) PFocal_KeepMissingValues(table);
-        return 0;
+        return m_texts->Set(table, m_texts->GetCount(), texts);
     });
 }
 

@@ -158,7 +158,7 @@ ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t lan
 
 // ---- What hangs on the structure, and stands with the annotations and maps ----
 
-ErrorCode PFocal_AddLanguageAnnotations(PFocal_Table& table, int32_t language);
+ErrorCode PFocal_AddLanguageAnnotations(PFocal_Table& table);
 // Before the language goes: a failure keeps it.
 ErrorCode PFocal_DeleteLanguageAnnotations(PFocal_Table& table, int32_t language);
 ErrorCode PFocal_RemoveItemFromMaps(PFocal_Table& table, int32_t dimension, int32_t item);

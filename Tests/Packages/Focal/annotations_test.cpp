@@ -312,6 +312,41 @@ TEST_F(Annotations, ListsReplaceTheWholeSetOrSomeLanguages)
     ASSERT_EQ(set->CopyLanguages(list, std::array{GLANG_FRENCH}), 0u);
     EXPECT_EQ(Symbols(set, GLANG_ENGLISH), (Names{"b", "a", "c", "4"}));
     EXPECT_EQ(Symbols(set, GLANG_FRENCH), (Names{"1", "2", "3", "4"}));
+
+    // A table that gets a second missing value keeps them from now on.
+    bool kept = true, zeroMissing = false;
+    ASSERT_EQ(GFocal_SetMissingValueMode(table, false, false), 0u);
+    fill({both("-", "-")});
+    ASSERT_EQ(MissingValues()->CopyFrom(list), 0u);
+    ASSERT_EQ(GFocal_GetMissingValueMode(table, kept, zeroMissing), 0u);
+    EXPECT_FALSE(kept);
+    fill({both("-", "-"), both("x", "x")});
+    ASSERT_EQ(MissingValues()->CopyFrom(list), 0u);
+    ASSERT_EQ(GFocal_GetMissingValueMode(table, kept, zeroMissing), 0u);
+    EXPECT_TRUE(kept);
+}
+
+TEST_F(Annotations, ALanguageThatCannotGoKeepsAllItsTexts)
+{
+    uint8_t number = 0;
+    for (const int32_t language : {GLANG_ENGLISH, GLANG_FRENCH})
+        ASSERT_EQ(GFocal_AddLanguage(table, language), 0u);
+    ASSERT_EQ(GFocal_AddMissingValue(table, "x", "Confidential", number), 0u);
+    ASSERT_EQ(GFocal_SetMissingValueText(table, 2, GLANG_FRENCH, "c", "Confidentiel"), 0u);
+    ASSERT_EQ(GFocal_AddFootnote(table, "1", "One", number), 0u);
+    GIfile_File* file = nullptr;
+    GIfile_Array directory;
+    ASSERT_EQ(GFocal_GetContainerFile(table, file), 0u);
+    ASSERT_EQ(GIfile_ReadComponent(file, PFOCAL_FOOTNOTES, 0, directory), 0u);
+    directory.Edit<int32_t>()[0] = 99; // is nowhere
+    ASSERT_EQ(GIfile_WriteComponent(file, PFOCAL_FOOTNOTES, 0, directory), 0u);
+    Reopen();
+
+    EXPECT_NE(GFocal_DeleteLanguage(table, GLANG_ENGLISH), 0u);
+    for (int opening = 0; opening < 2; ++opening, Reopen()) {
+        EXPECT_EQ(Symbols(MissingValues(), GLANG_ENGLISH), (Names{"-", "x"}));
+        EXPECT_EQ(Symbols(MissingValues(), GLANG_FRENCH), (Names{"-", "c"}));
+    }
 }
 
 TEST_F(Annotations, CellsHoldMissingValuesAndFootnotes)
