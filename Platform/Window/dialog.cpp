@@ -189,7 +189,8 @@ bool CDialog::Build(bool modal)
     StartToolkit();
     const Resource::Dialog* const source = m_dialog->Find();
     if (!source || IsWindow()) return false;
-    CWnd* const owner = m_dialog->owner ? m_dialog->owner.Get() : GetActiveWindow();
+    CWnd* owner = m_dialog->owner ? m_dialog->owner.Get() : GetActiveWindow();
+    if (!owner && CWinApp::Get()) owner = CWinApp::Get()->GetMainWnd(); // or it would hide behind it
     QWidget* const around = owner && owner->IsWindow() ? owner->GetImpl()->widget->window() : nullptr;
     const Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
                                   Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;

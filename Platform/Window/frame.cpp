@@ -3,6 +3,7 @@
 #include "Platform/Window/window_p.h"
 
 #include <cmath>
+#include <filesystem>
 
 namespace {
 
@@ -24,8 +25,9 @@ protected:
     void dropEvent(QDropEvent* event) override
     {
         std::vector<std::string> paths;
-        for (const QUrl& url : event->mimeData()->urls())
-            if (url.isLocalFile()) paths.push_back(QFile::encodeName(url.toLocalFile()).toStdString());
+        for (const QUrl& url : event->mimeData()->urls()) // byte for byte: a name need not be UTF-8
+            if (url.isLocalFile())
+                paths.push_back(QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString());
         event->acceptProposedAction();
         // Later: the program that they come from waits for the end of the drop.
         QMetaObject::invokeMethod(
@@ -36,6 +38,16 @@ protected:
 private:
     CWndPtr m_window;
 };
+
+// Which window follows one that closes or is minimised: the topmost that the user can see, else a minimised one.
+CMDIChildWnd* NextInFront(const CMDIFrameWnd& frame, const CMDIChildWnd& before)
+{
+    CMDIChildWnd* next = nullptr;
+    for (CMDIChildWnd* const child : frame.MDIGetChildren())
+        if (child != &before && child->IsWindowVisible() && (!next || (next->IsIconic() && !child->IsIconic())))
+            next = child;
+    return next;
+}
 
 class CChildWindow : public QMdiSubWindow
 {
@@ -52,8 +64,28 @@ protected:
         event->ignore();
         Enter(m_window.Get(), WM_CLOSE);
     }
+    // What nobody sees must not hear keys: it is disabled while it is minimised, and another window comes to the front.
+    void changeEvent(QEvent* event) override
+    {
+        QMdiSubWindow::changeEvent(event);
+        if (event->type() != QEvent::WindowStateChange || !widget() || widget()->isEnabled() != isMinimized()) return;
+        widget()->setEnabled(!isMinimized());
+        QMetaObject::invokeMethod(
+            qApp, [window = m_window] { EnterGuarded([&] { MinimisedOrRestored(window); }); }, Qt::QueuedConnection);
+    }
 
 private:
+    static void MinimisedOrRestored(const CWndPtr& window)
+    {
+        auto* const child = static_cast<CMDIChildWnd*>(window.Get());
+        CMDIFrameWnd* const frame = child ? child->GetMDIFrame() : nullptr;
+        if (!frame || frame->MDIGetActive() != child) return;
+        CMDIChildWnd* const next = child->IsIconic() ? NextInFront(*frame, *child) : child;
+        if (next && next != child && !next->IsIconic())
+            frame->MDIActivate(*next);
+        else if (CView* const view = child->GetActiveView())
+            view->SetFocus();
+    }
     CWndPtr m_window;
 };
 
@@ -323,20 +355,20 @@ void CFrameWnd::OnUpdateFrameMenu(const CMenu& menu)
     DrawMenuBar();
 }
 
-static void AddWindowList(QMenu& popup, const CMDIFrameWnd& frame)
+// In the order in which they were opened, so that each keeps its number.
+static void AddWindowList(QMenu& popup, const QMdiArea& area, const CMDIChildWnd* active)
 {
-    const std::vector<CMDIChildWnd*> children = frame.MDIGetChildren();
-    if (children.empty()) return;
-    popup.addSeparator();
-    int number = 1;
-    for (CMDIChildWnd* const child : children) {
+    int number = 0;
+    for (const QMdiSubWindow* const window : area.subWindowList()) {
+        auto* const child = dynamic_cast<CMDIChildWnd*>(FindWindow(window));
+        if (!child) continue;
+        if (number++ == 0) popup.addSeparator();
         const QString title = Doubled(ToQt(child->GetWindowText()));
         QAction* const action = popup.addAction(number < 10 ? QStringLiteral("&%1 %2").arg(number).arg(title) : title);
-        ++number;
         action->setCheckable(true);
-        action->setChecked(child == frame.MDIGetActive());
-        QObject::connect(action, &QAction::triggered, [window = child->Guard()] {
-            if (window) EnterGuarded([&] { static_cast<CMDIChildWnd&>(*window).ActivateFrame(); });
+        action->setChecked(child == active);
+        QObject::connect(action, &QAction::triggered, [guard = child->Guard()] {
+            if (guard) EnterGuarded([&] { static_cast<CMDIChildWnd&>(*guard).ActivateFrame(); });
         });
     }
 }
@@ -373,7 +405,9 @@ void CFrameWnd::DrawMenuBar()
             Enter(guard.Get(), WM_INITMENU);
             popup->clear();
             if (guard) FillMenu(*popup, items, *guard);
-            if (guard && hasWindows) AddWindowList(*popup, static_cast<CMDIFrameWnd&>(*guard));
+            if (!guard || !hasWindows) return;
+            const auto& frame = static_cast<CMDIFrameWnd&>(*guard);
+            AddWindowList(*popup, *frame.m_frame->area, frame.MDIGetActive());
         });
         QObject::connect(popup, &QMenu::aboutToHide, [guard = Guard()] {
             if (guard) static_cast<CFrameWnd&>(*guard).SetMessageText(ModuleText(57345, ""));
@@ -693,15 +727,11 @@ LRESULT CMDIChildWnd::DefWindowProc(UINT message, WPARAM w, LPARAM l)
 {
     if (message == WM_DESTROY) {
         CMDIFrameWnd* const frame = GetMDIFrame();
-        if (frame && frame->MDIGetActive() == this) { // the next one comes to the front
-            const std::vector<CMDIChildWnd*> children = frame->MDIGetChildren();
-            const auto next = std::find_if(children.begin(), children.end(), [this](const CMDIChildWnd* child) {
-                return child != this && child->IsWindowVisible();
-            });
-            if (next == children.end())
-                frame->ChildActivated(nullptr);
+        if (frame && frame->MDIGetActive() == this) {
+            if (CMDIChildWnd* const next = NextInFront(*frame, *this))
+                frame->MDIActivate(*next);
             else
-                frame->MDIActivate(**next);
+                frame->ChildActivated(nullptr);
         }
         return 0;
     }
@@ -963,10 +993,10 @@ CMultiDocTemplate& CWinApp::AddDocTemplate(CMultiDocTemplate documentTemplate)
 
 CDocument* CWinApp::OpenDocumentFile(const std::string& path)
 {
-    const QString wanted = QFileInfo(QString::fromUtf8(path)).canonicalFilePath();
     for (CDocument* const document : Documents()) {
-        const QString open = QFileInfo(QString::fromUtf8(document->GetPathName())).canonicalFilePath();
-        if (wanted.isEmpty() || open != wanted || document->GetViews().empty()) continue;
+        std::error_code isMissing;
+        if (document->GetViews().empty()) continue;
+        if (!std::filesystem::equivalent(document->GetPathName(), path, isMissing)) continue;
         if (CFrameWnd* const frame = document->GetViews().front()->GetParentFrame()) frame->ActivateFrame();
         AddToRecentFileList(path);
         return document;

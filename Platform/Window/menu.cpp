@@ -155,13 +155,31 @@ static void AddRecentFiles(QMenu& menu, CWnd& owner)
     }
 }
 
+static CCmdUI HowShown(const CMenu::Item& item, CWnd& owner)
+{
+    CCmdUI ui = dynamic_cast<CDialog*>(&owner) ? CCmdUI(item.id) : QueryCommand(owner, item.id);
+    ui.m_enabled = ui.m_enabled && !item.grayed;
+    return ui;
+}
+
+// Whether anything in a menu can be chosen now.
+static bool HasEnabledItem(const CMenu& items, CWnd& owner)
+{
+    for (int i = 0; i < items.GetItemCount(); ++i) {
+        const CMenu::Item& item = items.GetItem(i);
+        if (item.popup ? HasEnabledItem(items.GetSubMenu(i), owner) : item.id && HowShown(item, owner).m_enabled)
+            return true;
+    }
+    return false;
+}
+
 void FillMenu(QMenu& menu, const CMenu& items, CWnd& owner)
 {
-    const bool askRoad = !dynamic_cast<CDialog*>(&owner);
     for (int i = 0; i < items.GetItemCount(); ++i) {
         const CMenu::Item& item = items.GetItem(i);
         if (item.popup) {
             QMenu* const popup = menu.addMenu(ToQt(item.text));
+            popup->setEnabled(HasEnabledItem(items.GetSubMenu(i), owner));
             QObject::connect(popup, &QMenu::aboutToShow, [popup, below = items.GetSubMenu(i), guard = owner.Guard()] {
                 popup->clear();
                 if (guard) FillMenu(*popup, below, *guard);
@@ -176,9 +194,9 @@ void FillMenu(QMenu& menu, const CMenu& items, CWnd& owner)
             AddRecentFiles(menu, owner);
             continue;
         }
-        const CCmdUI ui = askRoad ? QueryCommand(owner, item.id) : CCmdUI(item.id);
+        const CCmdUI ui = HowShown(item, owner);
         QAction* const action = menu.addAction(ToQt(ui.m_hasText ? ui.m_text : item.text));
-        action->setEnabled(ui.m_enabled && !item.grayed);
+        action->setEnabled(ui.m_enabled);
         action->setCheckable(ui.m_checked || item.checked);
         action->setChecked(ui.m_checked || item.checked);
         action->setData(item.id);

@@ -141,6 +141,25 @@ TEST_F(FrameTest, AMaximisedWindowKeepsItsPlaceInFront)
     EXPECT_FALSE(frame.MDIGetActive()->IsZoomed());
 }
 
+TEST_F(FrameTest, AMinimisedWindowHearsNoKeys)
+{
+    View& one = New();
+    View& two = New();
+    const auto minimise = [](const View& view) {
+        view.GetParentFrame()->ShowWindow(SW_SHOWMINIMIZED);
+        Drive::Settle();
+    };
+    minimise(two);
+    EXPECT_EQ(app.Main().GetActiveView(), &one);
+    EXPECT_EQ(CWnd::GetFocus(), &one);
+    minimise(one);
+    one.SetFocus(); // as every menu does
+    EXPECT_NE(CWnd::GetFocus(), &one);
+    two.GetParentFrame()->ActivateFrame();
+    Drive::Settle();
+    EXPECT_EQ(CWnd::GetFocus(), &two);
+}
+
 TEST_F(FrameTest, TheToolbarHoldsAComboBoxThatSpeaksToIt)
 {
     Drive::ChooseItem(app.Main().tools, 300, "2002");
