@@ -44,8 +44,7 @@ ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord
     if (fields.size() > MOST_FIELDS) return GLOG_FAIL(9345);
     for (const std::string& field : fields) {
         if (!IsOption(field)) {
-            const CString name = CString(field).Trim();
-            if (!name.IsEmpty()) record.files.push_back(name.Bytes());
+            if (!CString(field).Trim().IsEmpty()) record.files.push_back(field);
         } else if (field[1] == 'L') {
             GLOG_TRY(ReadLanguage(field, record.language));
         } else if (field[1] == 'P') {

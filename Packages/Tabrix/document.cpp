@@ -39,7 +39,7 @@ static ErrorCode IsProtected(GFocal_Handle table, bool& isProtected)
 
 ErrorCode GTabrixDoc::OpenTable(const std::string& path)
 {
-    if (!FileExists(path)) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_MISSING);
+    if (!FileExists(path)) return GLOG_FAIL(6242);
     GFnutil_FileType type;
     GLOG_TRY(FindOpenedType(path, type));
 

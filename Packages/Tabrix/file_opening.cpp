@@ -18,7 +18,7 @@ ErrorCode FindOpenedType(const std::string& path, GFnutil_FileType& type)
     GLOG_TRY(GFnutil_FindFileType(path, found, isKnown));
     type = static_cast<GFnutil_FileType>(found);
     if (isKnown && std::ranges::find(OPENED_TYPES, type) != std::end(OPENED_TYPES)) return ERROR_NONE;
-    return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_TYPE_NOT_USABLE);
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FILE_TYPE_NOT_USABLE, 5621));
 }
 
 GTabrixView* FindOpenTableWindow(const std::string& path)

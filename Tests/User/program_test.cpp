@@ -137,11 +137,11 @@ TEST_F(TheProgram, ShowsTheLogOfAFailureWithoutAMessage)
 TEST_F(TheProgram, ReadsItsCommandLine)
 {
     CommandLineRecord record;
-    const std::vector<std::string> fields{"/L:FRA", "/P:Survey", "/home/ann/My table.qvt", "", "b.qvt"};
+    const std::vector<std::string> fields{"/L:FRA", "/P:Survey", "/home/ann/My table.qvt", " ", " b.qvt"};
     EXPECT_EQ(ReadCommandLine(fields, record), 0u);
     EXPECT_EQ(record.language, GLANG_FRENCH);
     EXPECT_EQ(record.section, "Survey");
-    EXPECT_EQ(record.files, (std::vector<std::string>{"/home/ann/My table.qvt", "b.qvt"}));
+    EXPECT_EQ(record.files, (std::vector<std::string>{"/home/ann/My table.qvt", " b.qvt"}));
 
     EXPECT_EQ(ReadCommandLine(std::vector<std::string>(17, "a.qvt"), record), 9345u);
     EXPECT_EQ(ReadCommandLine(std::vector<std::string>{"/L:fr"}, record), 5000u);
