@@ -1,6 +1,7 @@
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Str/str.h"
 #include "Packages/Tabrix/fonts.h"
+#include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_view.h"
 #include "Platform/Base/module.h"
 #include "Resources/resource.h"
@@ -204,6 +205,7 @@ void GTableView::FitLayerBoxes(CDC& dc)
 void GTableView::OnPaint()
 {
     if (GetModel() && m_bAttached) {
+        ReportErrorOnce(*this, GLog_Guard([&] { return FitLabelWidths(); }));
         UpdateGridMetrics();
         UpdateScrollBars();
     }

@@ -214,18 +214,23 @@ void GTableView::AutoScroll()
 
 // ---- widths of the labels beside the rows --------------------------------------------------------------------------
 
-// As wide as the longest label, but no wider than half the window.
+static constexpr int32_t LeastLabelWidth = 90;
+
+// As wide as the longest label or the name above them.
 static ErrorCode MeasureLabelWidth(GTableView& view, int32_t dimension, int32_t& width)
 {
-    constexpr int32_t Least = 90, Margin = 20;
+    constexpr int32_t Margin = 24;
     const GZview_Dimension& items = view.GetModel()->GetLayout().Dimension(dimension);
     std::vector<GZview_PositionIndex> positions;
     for (int32_t i = 0; i < items.GetPositionCount(); ++i)
         positions.emplace_back(i);
     std::vector<GZview_Header> labels;
     GLOG_TRY(view.GetModel()->ReadHeaders(dimension, positions, labels));
+    CString name;
+    GLOG_TRY(view.GetModel()->GetDimensionName(dimension, name));
     CDC dc(view);
-    width = Least;
+    dc.SelectObject(TableFonts::List);
+    width = std::max(LeastLabelWidth, dc.GetTextExtent(name).cx + Margin);
     for (const bool groups : {false, true}) {
         dc.SelectObject(groups ? TableFonts::Group : TableFonts::List);
         for (const GZview_Header& label : labels)
@@ -233,17 +238,23 @@ static ErrorCode MeasureLabelWidth(GTableView& view, int32_t dimension, int32_t&
                 width = std::max(width, dc.GetTextExtent(label.text).cx + Margin +
                                             (label.hasNote ? GHeaderLabel::NoteWidth : 0));
     }
-    width = std::min(width, std::max(Least, view.GetClientRect().Width() / 2));
     return 0;
 }
 
+// Labels get the room that they need, all together at most half the window, until the user chooses a width.
 ErrorCode GTableView::FitLabelWidths()
 {
-    for (int32_t dimension = 0; dimension < GetModel()->GetDimensionCount(); ++dimension) {
-        if (!Layout().Dimension(dimension).bLabelWidthAuto) continue;
+    GZview_Layout& layout = Layout();
+    const std::vector<int32_t>& rows = layout.aRowDimensions;
+    std::pair wanted{GetModel()->GetLanguage(), rows};
+    if (m_fittedLabels == wanted) return 0;
+    m_fittedLabels = std::move(wanted);
+    const int32_t most = GetClientRect().Width() / 2 / std::max<int32_t>(1, static_cast<int32_t>(rows.size()));
+    for (const int32_t dimension : rows) {
+        if (!layout.Dimension(dimension).bLabelWidthAuto) continue;
         int32_t width = 0;
         GLOG_TRY(MeasureLabelWidth(*this, dimension, width));
-        GLOG_TRY(GetModel()->SetLabelWidth(dimension, width));
+        layout.Dimension(dimension).nLabelWidth = std::min(width, std::max(LeastLabelWidth, most));
     }
     return 0;
 }

@@ -82,7 +82,7 @@ ErrorCode GTableView::Attach()
     GLOG_TRY(UseApplicationLanguage());
     GLOG_TRY(GetDocument()->UpdateTitle());
 
-    // The whole room of the main window, which the labels then share with the cells.
+    // The whole room of the main window.
     if (auto* const child = dynamic_cast<CMDIChildWnd*>(GetParentFrame()))
         if (CMDIFrameWnd* const frame = child->GetMDIFrame(); frame && !child->IsZoomed())
             child->MoveWindow(frame->GetMDIClient().GetClientRect());
@@ -93,8 +93,7 @@ ErrorCode GTableView::Attach()
     if (count == 0) return 0;
     GLOG_TRY(model.SetCurrentDimension(std::max(0, count - 2)));
     GLOG_TRY(SelectDimension(this, Layout(), model.GetCurrentDimension()));
-    GLOG_TRY(ArrangeTimeSeries());
-    return FitLabelWidths();
+    return ArrangeTimeSeries();
 }
 
 // Users who want it see the periods of a time series one below the other.

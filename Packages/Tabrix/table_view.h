@@ -199,6 +199,8 @@ private:
     GGridHit m_drop;                        // where a drop is being shown
     int32_t m_nTrackSlot = 0;               // whose width is changed
 
+    std::pair<GLang_ID, std::vector<int32_t>> m_fittedLabels; // language and dimensions of the labels beside the rows
+
     // What was read for the last paint, and serves until the table or its arrangement changes.
     struct HeaderRun // the labels of one level of the headers
     {

@@ -226,6 +226,18 @@ TEST_F(Grid, WidthsFollowTheMouse)
     EXPECT_EQ(View().GetGeometry().layerEdges[1], box + 40);
 }
 
+TEST_F(Grid, LabelsHaveTheRoomThatTheyNeed)
+{
+    const auto width = [&] { return View().GetGeometry().headerWidth; };
+    const int32_t english = width();
+    Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
+    const int32_t french = width();
+    EXPECT_GT(french, english);
+    Drive::Drag(View(), {french, 300}, {french - 20, 300});
+    Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
+    EXPECT_EQ(width(), french - 20) << "as the user wants it";
+}
+
 // What is painted over stays as long as nobody paints it again.
 TEST_F(Grid, ACursorMoveRepaintsTwoCells)
 {
