@@ -123,6 +123,7 @@ QString TextOf(int key, Qt::KeyboardModifiers modifiers)
     if (key == Qt::Key_Tab) return QStringLiteral("\t");
     if (key == Qt::Key_Backspace) return QStringLiteral("\b");
     if (key == Qt::Key_Escape) return QStringLiteral("\x1b");
+    if (key == Qt::Key_Delete) return QStringLiteral("\x7f");
     if (key >= 0x100) return {};
     const QString letter{QChar(static_cast<char16_t>(key))};
     return modifiers & Qt::ShiftModifier ? letter : letter.toLower();

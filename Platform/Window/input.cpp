@@ -187,9 +187,11 @@ UINT ToVirtualKey(const QKeyEvent& event)
     }
 }
 
-// The characters of a key or of what an input method made; nothing while Ctrl or Alt make it a command.
+// The characters of a key or of what an input method made; nothing while Ctrl or Alt make it a command. Delete is a key
+// alone, though the toolkit has a character for it.
 static CString Characters(const QKeyEvent& event)
 {
+    if (event.key() == Qt::Key_Delete) return {};
     if (event.modifiers() & (Qt::ControlModifier | Qt::AltModifier) && !(event.modifiers() & Qt::GroupSwitchModifier)) {
         const bool altGr = event.modifiers() & Qt::ControlModifier && event.modifiers() & Qt::AltModifier;
         if (!altGr) return {};
