@@ -117,12 +117,12 @@ const CMessage<LRESULT(WPARAM, LPARAM)> GDrgobj_Message::NonClient = RegisterWin
 
 GDrgobj_Manager::~GDrgobj_Manager()
 {
-    if (m_object) GLog_LogError(5000);
+    if (IsDragging()) GLog_LogError(5000);
 }
 
 ErrorCode GDrgobj_Manager::BeginDrag(CWnd* source, const GDrgobj_Object& object)
 {
-    if (m_object) return GLOG_FAIL(5822);
+    if (IsDragging()) return GLOG_FAIL(5822);
     GDrgobj_Object::Kind kind;
     GLOG_TRY(object.GetKind(kind));
     if (!source) return GLOG_FAIL(5000);
@@ -133,7 +133,7 @@ ErrorCode GDrgobj_Manager::BeginDrag(CWnd* source, const GDrgobj_Object& object)
 
 ErrorCode GDrgobj_Manager::CheckSource(const CWnd* source) const
 {
-    if (!m_object) return GLOG_FAIL(5821);
+    if (!IsDragging()) return GLOG_FAIL(5821);
     if (!source || m_source.Get() != source) return GLOG_FAIL(5000);
     return 0;
 }

@@ -91,7 +91,7 @@ public:
     // These end the drag whatever happens. The result is what the window under the pointer did.
     ErrorCode ButtonUp(const CWnd* source, GDrgobj_Cursor& result);
     ErrorCode Cancel(const CWnd* source);
-    bool IsDragging() const { return m_object; }
+    bool IsDragging() const { return m_object && m_source; } // a source that is closed drags nothing any more
 
 private:
     ErrorCode CheckSource(const CWnd* source) const;

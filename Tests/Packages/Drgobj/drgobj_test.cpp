@@ -74,6 +74,13 @@ TEST(DragManager, AsksTheWindowUnderThePointerAndTellsItOfTheDrop)
     moveTo(right);
     EXPECT_EQ(manager.Cancel(&left), 0u);
     EXPECT_EQ(right.heard, "md(Year)ml");
+    {
+        Target closed;
+        ASSERT_TRUE(closed.Create({}, {}, WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, &frame));
+        ASSERT_EQ(manager.BeginDrag(&closed, object), 0u);
+        closed.DestroyWindow();
+    }
+    EXPECT_FALSE(manager.IsDragging()) << "its source is gone";
     CString field;
     EXPECT_EQ(object.GetFieldName(field), 5823u);
     frame.DestroyWindow();
