@@ -94,16 +94,12 @@ ErrorCode GTableCellEdit::Commit(const CString& text, bool cancel, bool move, UI
 
 // ---- storing a text ------------------------------------------------------------------------------------------------
 
-// Plain numbers alone: no empty text, "nan", "inf" or hexadecimal.
+// A blank text is no number.
 static bool ReadNumber(CString text, double& value)
 {
-    text.TrimRight();
-    const std::string& bytes = text.Bytes();
-    if (bytes.find_first_of("0123456789") == std::string::npos ||
-        bytes.find_first_not_of("0123456789+-.eE") != std::string::npos)
-        return false;
     bool valid = false;
-    GStr_ToDouble(text, value, valid);
+    text.TrimRight();
+    if (!text.IsEmpty()) GStr_ToDouble(text, value, valid);
     return valid;
 }
 

@@ -61,6 +61,7 @@ bool GTabrixDoc::SaveModified()
 {
     auto* const view = GetViews().empty() ? nullptr : dynamic_cast<GTabrixView*>(GetViews().front());
     if (!view) return true;
+    if (GTableView* const grid = FindTableView()) ReportError(grid->EndCellEdit());
     bool mayClose = false;
     m_bLossAccepted = false;
     const ErrorCode code = view->QueryClose(mayClose);

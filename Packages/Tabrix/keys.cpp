@@ -119,12 +119,20 @@ std::vector<GZview_PositionIndex> GTableView::GetCurrentPositions() const
 
 ErrorCode GTableView::BeginCellEdit(const CString& text, bool arrowsStay)
 {
-    GLOG_TRY(m_CellEdit.Close(false)); // it may be open out of sight
     const GZview_View& model = *GetModel();
     bool stored = false;
     if (!model.IsReadOnly() && !model.IsEmpty()) GLOG_TRY(ShowsStoredCells(stored));
     if (!stored) {
         MessageBeep(MB_ICONEXCLAMATION);
+        return 0;
+    }
+    const std::vector<GZview_PositionIndex> positions = GetCurrentPositions();
+    if (m_CellEdit.GetPositions() != positions) GLOG_TRY(EndCellEdit());
+    // The cell may have been scrolled out of sight, with the editor: what is typed goes on there.
+    GLOG_TRY(MoveCurrentCell(Layout().nCurrentRow, Layout().nCurrentColumn, true));
+    UpdateWindow();
+    if (m_CellEdit.IsEditing()) {
+        if (!text.IsEmpty()) m_CellEdit.ReplaceSel(text);
         return 0;
     }
     CString shown = text;
@@ -138,7 +146,7 @@ ErrorCode GTableView::BeginCellEdit(const CString& text, bool arrowsStay)
             GLOG_TRY(GStr_FormatNumber(shown, value, decimals, false, true));
     }
     const CRect rect = GetCurrentCellRect();
-    return m_CellEdit.Begin(*this, shown, GetCurrentPositions(), rect, text.IsEmpty(), !rect.IsRectEmpty(), arrowsStay);
+    return m_CellEdit.Begin(*this, shown, positions, rect, text.IsEmpty(), !rect.IsRectEmpty(), arrowsStay);
 }
 
 // Before every paint: the editor goes where its cell goes, and closes when another cell has become current.

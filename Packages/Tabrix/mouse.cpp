@@ -206,14 +206,17 @@ ErrorCode GTableView::EndMouseMode(UINT keys, CPoint point)
         else if (result == GDrgobj_Cursor::DimensionDelete)
             GLOG_TRY(DeleteDraggedDimension());
     } else if (mode == ItemRangeDrag) {
-        StopAutoScroll();
-        GLOG_TRY(ApplyItemDrag(keys & MK_SHIFT));
-        const bool isOneLabel = m_nDragFrom == m_nDragTo;
+        if (!m_pDragState) return 0;
+        const ItemDrag& drag = *m_pDragState;
+        const GZview_PositionIndex first(drag.First()), last(drag.Last());
+        const int32_t dimension = GetModel()->GetCurrentDimension();
+        GLOG_TRY(drag.select ? GetModel()->SelectRange(dimension, first, last)
+                             : GetModel()->DeselectRange(dimension, first, last));
         GDrgobj_Cursor result;
         GLOG_TRY(GMainFrame::Get()->GetDragManager().ButtonUp(this, result));
         if (!alive) return 0;
         GLOG_TRY(EndItemDrag(ScreenToClient(GetCursorPos()))); // when another window took the release
-        if (isOneLabel && isClick) ClickHeaderMarks(keys, point);
+        if (first == last && isClick) ClickHeaderMarks(keys, point);
     } else
         EndResize(mode, point.x);
     if (!alive) return 0;
@@ -243,17 +246,11 @@ ErrorCode GTableView::BeginItemDrag(bool shift)
     drag->step = GetGeometry().GetStep(drag->place, drag->slot);
     const int32_t index = drag->place == GZview_Position::Row ? layout.nCurrentRow : layout.nCurrentColumn;
     const int32_t count = dimension.GetPositionCount();
-    drag->anchor = drag->current = index / drag->step;
+    drag->anchor = drag->current = drag->reach = index / drag->step;
     drag->lower = drag->anchor / count * count;
     drag->upper = drag->lower + count - 1;
-
-    const int32_t pressed = drag->anchor - drag->lower;
-    m_nDragFrom = m_nDragTo = pressed;
-    if (shift && !dimension.aSelection.empty()) {
-        const int32_t first = dimension.aSelection.front();
-        m_nDragFrom = first + (pressed > first) - (pressed < first);
-    }
-    drag->select = shift || !dimension.IsSelected(GZview_PositionIndex(m_nDragFrom));
+    if (shift && !dimension.aSelection.empty()) drag->reach = drag->lower + dimension.aSelection.front();
+    drag->select = shift || !dimension.IsSelected(GZview_PositionIndex(drag->anchor - drag->lower));
     m_pDragState = std::move(drag);
     m_nDragCursor = GDrgobj_Cursor::Select;
 
@@ -269,46 +266,29 @@ ErrorCode GTableView::TrackItemDrag(CPoint point)
     const GGridGeometry geometry = GetGeometry();
     const bool isRow = drag.place == GZview_Position::Row;
     const CRect strip = geometry.GetStripRect(drag.place, drag.slot);
-    const bool isAcross =
-        isRow ? point.x >= strip.left && point.x < strip.right : point.y >= strip.top && point.y < strip.bottom;
     const GGridHit hit = geometry.HitTest(point);
     const int32_t line = isRow ? hit.row : hit.column;
 
-    drag.inStrip = isAcross;
+    // The labels go on past the ends of the window: into the names beside them, where the grid scrolls back.
+    const bool isBelowColumns = point.y > geometry.headerHeight - geometry.rowHeight;
+    drag.inStrip = isRow ? point.x >= strip.left && point.x < strip.right && isBelowColumns
+                         : point.y >= strip.top && point.y < strip.bottom && (point.x >= strip.left || !isBelowColumns);
     m_nDragCursor = drag.inStrip ? GDrgobj_Cursor::Select : GDrgobj_Cursor::ItemsInfo;
     if (strip.PtInRect(point) && line >= 0) {
         const int32_t first = isRow ? layout.nFirstRow : layout.nFirstColumn;
         const int32_t current = std::clamp((first + line) / drag.step, drag.lower, drag.upper);
         if (current == drag.current) return 0;
         drag.current = current;
-        m_nDragFrom = current - drag.lower;
         InvalidateRect(strip, false);
         UpdateWindow();
         return 0;
     }
-    if (isAcross) StartAutoScroll(); // past an end of the window
+    if (drag.inStrip)
+        StartAutoScroll();
+    else
+        StopAutoScroll();
     TrackItemsAsDimension(point);
     return 0;
-}
-
-ErrorCode GTableView::ApplyItemDrag(bool shift)
-{
-    if (!m_pDragState) return 0;
-    const ItemDrag& drag = *m_pDragState;
-    const int32_t dimension = GetModel()->GetCurrentDimension();
-    const std::vector<GZview_PositionIndex>& selection = Layout().Dimension(dimension).aSelection;
-    int32_t from = std::min(drag.anchor, drag.current) - drag.lower;
-    int32_t to = std::max(drag.anchor, drag.current) - drag.lower;
-    if (shift && !selection.empty()) { // from the first selected one on
-        const int32_t first = selection.front();
-        from = std::min(first, from);
-        to = std::max(first, to);
-    }
-    m_nDragFrom = from;
-    m_nDragTo = to;
-    const GZview_PositionIndex begin(from), end(to);
-    return drag.select ? GetModel()->SelectRange(dimension, begin, end)
-                       : GetModel()->DeselectRange(dimension, begin, end);
 }
 
 // A release outside the labels moves the whole dimension there.
@@ -319,4 +299,17 @@ ErrorCode GTableView::EndItemDrag(CPoint point)
     const ErrorCode code = DropDimension(point);
     m_pDragState.reset();
     return code;
+}
+
+// The user cannot end it any more, or does something else.
+void GTableView::CancelDrag()
+{
+    const uint16_t mode = std::exchange(Layout().wMouseMode, NoMode);
+    if (mode == NoMode) return;
+    if (mode == DimensionDrag || mode == ItemRangeDrag) {
+        StopAutoScroll();
+        m_pDragState.reset();
+        ReportError(GMainFrame::Get()->GetDragManager().Cancel(this));
+    }
+    Invalidate(false);
 }

@@ -170,8 +170,8 @@ void GTableView::CountSelections()
 bool GTableView::IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const
 {
     if (ActiveTableWindow.Get() != this) return false;
-    if (m_pDragState && dimension == GetModel()->GetCurrentDimension() &&
-        position >= std::min(m_nDragFrom, m_nDragTo) && position <= std::max(m_nDragFrom, m_nDragTo))
+    if (m_pDragState && dimension == GetModel()->GetCurrentDimension() && position >= m_pDragState->First() &&
+        position <= m_pDragState->Last())
         return m_pDragState->select;
     return Layout().Dimension(dimension).IsSelected(position);
 }

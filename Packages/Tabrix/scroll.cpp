@@ -206,7 +206,6 @@ void GTableView::AutoScroll()
     else
         first = std::min(first + steps * drag.step, std::max(first, (drag.upper + 1) * drag.step - page));
     drag.current = std::clamp((isBefore ? first : first + page - 1) / drag.step, drag.lower, drag.upper);
-    m_nDragFrom = drag.current - drag.lower;
     Invalidate(false);
     UpdateWindow();
     if (first == before) StopAutoScroll();

@@ -123,6 +123,7 @@ void GTableView::OnActivateView(bool activate, CView* activated, CView* deactiva
         return;
     }
     GTabrixView::OnActivateView(activate, activated, deactivated);
+    if (!activate && m_CellEdit.IsEditing()) PostMessage(CloseEditorMessage);
     Invalidate(false); // only the active window shows selections
 }
 
@@ -150,18 +151,20 @@ void GTableView::OnSetFocus(CWnd*)
     if (m_CellEdit.IsEditing() && m_CellEdit.IsWindowVisible()) m_CellEdit.SetFocus();
 }
 
-// A drag that the user cannot end any more is cancelled.
 void GTableView::OnKillFocus(CWnd*)
 {
     Default();
-    if (!m_bAttached) return;
-    const uint16_t mode = std::exchange(Layout().wMouseMode, NoMode);
-    if (mode == DimensionDrag || mode == ItemRangeDrag) {
-        StopAutoScroll();
-        m_pDragState.reset();
-        ReportError(GMainFrame::Get()->GetDragManager().Cancel(this));
+    if (m_bAttached) CancelDrag();
+}
+
+// Commands find nothing half done: they may move the cell that is being edited, or close its table.
+bool GTableView::RouteCommand(UINT id, bool run, CCmdUI* ui)
+{
+    if (run && m_bAttached) {
+        CancelDrag();
+        ReportError(EndCellEdit());
     }
-    if (mode != NoMode) Invalidate(false);
+    return GTabrixView::RouteCommand(id, run, ui);
 }
 
 void GTableView::OnDestroy()

@@ -43,6 +43,8 @@ public:
     // ---- Editing
     // An empty text stands for what the cell shows.
     ErrorCode BeginCellEdit(const CString& text, bool arrowsStay);
+    // Stores what has been typed so far.
+    ErrorCode EndCellEdit() { return m_CellEdit.Close(false); }
     // Takes a number or the label of a missing value; anything else is not stored.
     ErrorCode StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored);
 
@@ -50,6 +52,7 @@ public:
     void OnActivateView(bool activate, CView* activated, CView* deactivated) override;
     void OnUpdate(CView* sender, LPARAM hint, CCmdTarget* object) override;
     const CMessageMap& Messages() const override;
+    bool RouteCommand(UINT id, bool run, CCmdUI* ui = nullptr) override;
 
 protected:
     void PreCreateWindow(CREATESTRUCT& create) override;
@@ -127,8 +130,8 @@ private:
     // Selecting a range of labels
     ErrorCode BeginItemDrag(bool shift);
     ErrorCode TrackItemDrag(CPoint point);
-    ErrorCode ApplyItemDrag(bool shift);
     ErrorCode EndItemDrag(CPoint point);
+    void CancelDrag();
     void StartAutoScroll();
     void StopAutoScroll();
 
@@ -184,7 +187,11 @@ private:
         int32_t current = 0;
         int32_t lower = 0; // the block of the current dimension that holds the anchor
         int32_t upper = 0;
+        int32_t reach = 0;   // with Shift: where the selection begins, which the range includes
         bool inStrip = true; // the pointer is on the labels, or on their way past the window
+
+        int32_t First() const { return std::min({anchor, current, reach}) - lower; }
+        int32_t Last() const { return std::max({anchor, current, reach}) - lower; }
     };
 
     GTableCellEdit m_CellEdit;
@@ -195,9 +202,8 @@ private:
     GDrgobj_Cursor m_nDragCursor = GDrgobj_Cursor::Prohibit;
     std::unique_ptr<ItemDrag> m_pDragState;
     bool m_bAutoScrolls = false;
-    int32_t m_nDragFrom = 0, m_nDragTo = 0; // positions that the drag covers
-    GGridHit m_drop;                        // where a drop is being shown
-    int32_t m_nTrackSlot = 0;               // whose width is changed
+    GGridHit m_drop;          // where a drop is being shown
+    int32_t m_nTrackSlot = 0; // whose width is changed
 
     std::pair<GLang_ID, std::vector<int32_t>> m_fittedLabels; // language and dimensions of the labels beside the rows
 

@@ -166,6 +166,9 @@ TEST_F(Grid, DimensionsAreDraggedToRowsColumnsAndLayers)
     Drive::Drag(View(), Name(Place::Row), {300, 5});
     EXPECT_EQ(arrangement(), (Arrangement{{AGE}, {YEAR}, {SEX}}));
     EXPECT_EQ(CurrentValue(), value) << "the same cell is current all the time";
+    const CPoint label = Label(Place::Row, 3);
+    Drive::Drag(View(), label, {label.x, 5});
+    EXPECT_EQ(arrangement(), (Arrangement{{SEX}, {YEAR}, {AGE}})) << "labels take their dimension with them";
 }
 
 TEST_F(Grid, PeriodsRunDownForThoseWhoWantThat)
@@ -305,24 +308,58 @@ TEST_F(Grid, AnythingMayBePressedAnywhere)
 
 // ---- editing -------------------------------------------------------------------------------------------------------
 
+// Through a whole table, selecting and turning it, to one cell that is changed: it keeps its value, and every other
+// cell is as it was.
 TEST_F(Grid, OneCellIsEditedAndAllOthersStayAsTheyWere)
 {
     Drive::Choose(Main(), ID_FILE_CLOSE);
     std::vector<double> cells = ReadFile("population.qvt");
     SetUp();
-    Drive::Press(View(), "Down Down Right");
+    Drive::Press(View(), "Ctrl+End Home Ctrl+Home End");
+    Drive::Click(View(), Label(Place::Row, 3));
+    Drive::Drag(View(), Label(Place::Column, 1), Label(Place::Column, 4), MK_CONTROL);
+    Drive::Drag(View(), Name(Place::Column), Name(Place::Row));
+    Drive::Drag(View(), Name(Place::Layer), Name(Place::Column));
+    ASSERT_EQ(Layout().aRowDimensions, Items{YEAR});
+    ASSERT_EQ(Layout().aColumnDimensions, Items{SEX});
+    EXPECT_EQ(Layout().Dimension(AGE).nCurrentPosition, 3);
+
+    Drive::Press(View(), "Ctrl+Home Down Right");
     Enter("12,5");
-    EXPECT_EQ(CurrentCell(), (CPoint{2, 2})) << "Enter goes to the right";
+    EXPECT_EQ(CurrentCell(), (CPoint{2, 1})) << "Enter goes to the right";
     Drive::Press(View(), "Left");
     EXPECT_EQ(CurrentValue(), 12.5);
     Drive::Press(View(), "F2");
     EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "12") << "as the cell shows it";
-    Drive::Click(View(), Cell(5, 5));
-    Drive::Choose(Main(), ID_FILE_CLOSE);
+    Drive::Click(View(), Cell(5, 2));
+    Drive::Type(View(), "7");
+    Drive::Choose(Main(), ID_FILE_CLOSE); // with the editor open
 
-    const int32_t years = 16, allAges = 2, year1860 = 1; // of both sexes, the first item
-    cells[static_cast<size_t>(allAges * years + year1860)] = 12.5;
+    constexpr int32_t Ages = 23, Years = 16;
+    const auto cell = [&](int32_t sex, int32_t age, int32_t year) -> double& {
+        return cells[static_cast<size_t>((sex * Ages + age) * Years + year)];
+    };
+    cell(1, 3, 1) = 12.5;
+    cell(2, 3, 5) = 7;
     EXPECT_EQ(ReadFile("population.qvt"), cells);
+    SetUp();
+    Drive::Click(View(), Label(Place::Row, 3));
+    Drive::Drag(View(), Name(Place::Layer), Name(Place::Row));
+    Drive::Click(View(), Cell(1, 1));
+    EXPECT_EQ(CurrentValue(), 12.5);
+}
+
+TEST_F(Grid, TypingGoesOnWhenTheCellIsOutOfSight)
+{
+    for (const char* const digit : {"4", "2"}) {
+        for (int i = 0; i < 3; ++i)
+            Drive::Wheel(View(), Cell(5, 5), -120);
+        ASSERT_TRUE(View().GetCurrentCellRect().IsRectEmpty());
+        Drive::Type(*CWnd::GetFocus(), digit);
+    }
+    Drive::Press(*CWnd::GetFocus(), "Return");
+    Drive::Press(View(), "Left");
+    EXPECT_EQ(CurrentValue(), 42);
 }
 
 TEST_F(Grid, OnlyNumbersAndMissingValuesAreTaken)
@@ -349,6 +386,7 @@ TEST_F(Grid, OnlyNumbersAndMissingValuesAreTaken)
     EXPECT_EQ(CurrentValue(), -2) << "nothing is stored";
     Drive::Press(View(), "Right Delete");
     EXPECT_EQ(CurrentValue(), -1);
+    EXPECT_EQ(CWnd::GetFocus(), &View()) << "no editor";
 }
 
 // For people: TABVUE_PICTURES names a folder.
