@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int32_t MostItems = 0x80000;
+constexpr int32_t FirstPeriod = 723121; // 1 January 1980, where a new time series starts
 
 ErrorCode FillCodeIndex(PFocal_Table& table, int32_t dimension)
 {
@@ -28,16 +29,13 @@ ErrorCode FillCodeIndex(PFocal_Table& table, int32_t dimension)
     return 0;
 }
 
-int32_t FindFreeSlot(PFocal_Dimension& state)
+// The first one. 5000 when every slot is taken.
+ErrorCode FindFreeSlot(PFocal_Dimension& state, int32_t& slot)
 {
-    const auto isFree = [&](int32_t slot) { return state.flags[static_cast<size_t>(slot)] == 0; };
-    const int32_t slots = state.Slots();
-    if (static_cast<size_t>(slots) > state.flags.size()) return -1;
-    if (state.items < slots && isFree(state.items)) return state.items;
-    for (const auto& [from, to] : {std::pair(state.firstFree, slots), std::pair(0, std::min(state.firstFree, slots))})
-        for (int32_t slot = from; slot < to; ++slot)
-            if (isFree(slot)) return state.firstFree = slot;
-    return -1;
+    const auto free = std::find(state.flags.begin() + state.firstFree, state.flags.end(), 0);
+    if (free == state.flags.end()) return GLOG_FAIL(5000);
+    slot = state.firstFree = static_cast<int32_t>(free - state.flags.begin());
+    return 0;
 }
 
 void ItemAdded(PFocal_Table& table, int32_t dimension, int32_t item)
@@ -47,7 +45,7 @@ void ItemAdded(PFocal_Table& table, int32_t dimension, int32_t item)
     table.changed = true;
     state.flags[static_cast<size_t>(item)] = PFOCAL_ITEM_PRESENT;
     table.OnViewItemAdded(dimension);
-    if (state.type != GFOCAL_TIME_SERIES_DIMENSION) state.view.SetHidden(item, false);
+    if (!table.ViewsPeriods(dimension)) state.view.SetHidden(item, false);
 }
 
 } // namespace
@@ -188,8 +186,8 @@ ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& 
     if (state.items >= MostItems) return GLOG_FAIL(5590);
     GLOG_TRY(table.GrowDimension(dimension));
 
-    const int32_t slot = FindFreeSlot(state);
-    if (slot < 0) return GLOG_FAIL(5000);
+    int32_t slot = state.items; // the next one where none was ever deleted
+    if (slot >= state.Slots() || state.flags[static_cast<size_t>(slot)] != 0) GLOG_TRY(FindFreeSlot(state, slot));
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
     GLOG_TRY(values.Seek(slot));
@@ -223,28 +221,25 @@ ErrorCode FindNextDay(const PFocal_FileInformation& information, int32_t wanted,
 
 ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t wanted, int32_t& item)
 {
-    GLOG_TRY(table.GrowDimension(dimension));
     PFocal_FileInformation& information = table.information;
     PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
     if (state.type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
-    if (information.periodicity < 1) return GLOG_FAIL(5000);
 
     // Periods of one series lie at most so many days apart.
     const auto span = static_cast<int64_t>(365.0 / information.periodicity * 2000);
     const int64_t first = information.firstDate, last = information.lastDate;
     if (state.items > 0 && (last < first || last - first > span)) return GLOG_FAIL(5672);
-    int32_t day = PFOCAL_FIRST_PERIOD;
+    int32_t day = FirstPeriod;
     const bool atAnEnd = wanted == GFOCAL_PERIOD_AFTER_LAST || wanted == GFOCAL_PERIOD_BEFORE_FIRST;
     if (state.items > 0 || !atAnEnd) GLOG_TRY(FindNextDay(information, wanted, day));
     if (day <= 0 || (state.items > 0 && (day <= last - span || day >= first + span))) return GLOG_FAIL(5605);
 
-    const int32_t slot = FindFreeSlot(state);
-    if (slot < 0) return GLOG_FAIL(5000);
+    GLOG_TRY(table.GrowDimension(dimension));
+    int32_t slot = 0;
+    GLOG_TRY(FindFreeSlot(state, slot));
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
-    if (values.GetType() != PFOCAL_DATE) return GLOG_FAIL(5000);
     GLOG_TRY(values.Seek(slot));
-    if (values.GetDay() != 0) return GLOG_FAIL(5000);
     values.SetDate({{}, day, 0});
     GLOG_TRY(values.Save());
     information.lastDate = std::max(information.lastDate, day);
@@ -266,7 +261,6 @@ public:
         : m_table(table),
           m_dimension(dimension),
           m_state(table.dimensions[static_cast<size_t>(dimension)]),
-          m_keepsSlots(!table.HasFlag(PFOCAL_NO_DATA)),
           m_doomed(m_state.flags.size())
     {
     }
@@ -317,8 +311,9 @@ private:
         std::ranges::sort(m_items);
         GLOG_TRY(LeaveGroups());
         GLOG_TRY(DeleteNotes());
-        GLOG_TRY(FreeSlots());
-        if (!m_keepsSlots) GLOG_TRY(ClearValues());
+        GLOG_TRY(MarkDeleted());
+        // In a table with data the items keep their slots until the next purge, since their cells still lie there.
+        if (m_table.HasFlag(PFOCAL_NO_DATA)) GLOG_TRY(PFocal_FreeSlots(m_table, m_dimension, m_items));
         for (const int32_t item : m_items)
             m_table.OnViewItemDeleted(m_dimension, item);
         return 0;
@@ -342,7 +337,7 @@ private:
                                            component));
         }
         for (const int32_t owner : emptied)
-            GLOG_TRY(m_table.DeleteGroup(m_dimension, owner));
+            GLOG_TRY(PFocal_DropGroup(m_table, m_dimension, owner));
         PFocal_MarkGroups(m_state);
         return 0;
     }
@@ -360,51 +355,31 @@ private:
         return 0;
     }
 
-    // In a table with data the item keeps its slot until the next purge, since its cells still lie there.
-    ErrorCode FreeSlots()
+    ErrorCode MarkDeleted()
     {
         PFocal_FieldValues values;
         GLOG_TRY(values.Open(m_table, m_dimension, 0));
         for (const int32_t item : m_items) {
             GLOG_TRY(values.Seek(item));
-            if (values.GetPresence() <= 0) return GLOG_FAIL(5604);
             if (values.GetType() == PFOCAL_DATE) {
-                values.SetDate({{}, m_keepsSlots ? -values.GetDay() : 0, 0});
+                values.SetDate({{}, -values.GetDay(), 0});
             } else {
-                PFocal_CodeRecord record = values.GetCode();
-                if (!m_state.codes.stale) m_state.codes.slots.erase(record.code.Bytes());
-                record.length = m_keepsSlots ? -1 : 0;
-                record.group = 0;
-                values.SetCode(record);
+                const CString code = values.GetCode().code;
+                if (!m_state.codes.stale) m_state.codes.slots.erase(code.Bytes());
+                values.SetCode({{}, -1, code, 0});
             }
-            m_state.flags[static_cast<size_t>(item)] = m_keepsSlots ? PFOCAL_ITEM_DELETED : 0;
-            --m_state.items;
-            if (m_keepsSlots) ++m_state.deleted;
+            m_state.flags[static_cast<size_t>(item)] = PFOCAL_ITEM_DELETED;
         }
         GLOG_TRY(values.Save());
-        if (!m_keepsSlots) m_state.firstFree = std::min(m_state.firstFree, m_items.front());
-        return 0;
-    }
-
-    // The next item in the slot starts without values.
-    ErrorCode ClearValues()
-    {
-        for (int32_t index = 0; index < static_cast<int32_t>(m_state.fields.size()); ++index) {
-            PFocal_FieldValues values;
-            GLOG_TRY(values.Open(m_table, m_dimension, index));
-            for (const int32_t item : m_items) {
-                GLOG_TRY(values.Seek(item));
-                values.Clear();
-            }
-            GLOG_TRY(values.Save());
-        }
+        const auto count = static_cast<int32_t>(m_items.size());
+        m_state.items -= count;
+        m_state.deleted += count;
         return 0;
     }
 
     PFocal_Table& m_table;
     const int32_t m_dimension;
     PFocal_Dimension& m_state;
-    const bool m_keepsSlots;
     bool m_inGroups = false;    // some of them have to do with groups or formulas
     std::vector<bool> m_doomed; // by slot
     std::vector<int32_t> m_items;

@@ -1,6 +1,5 @@
 #include "Packages/Focal/focal_p.h"
 
-#include "Packages/Focal/structure.h"
 #include "Packages/Nfile/nfile.h"
 
 // Making a table, and the subfile of a dimension.
@@ -106,11 +105,10 @@ ErrorCode PFocal_Table::CreateDimensionSubfile(int32_t dimension)
     constexpr int32_t firstBlock = 2;
     const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
     PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
-    const bool isTimeSeries = state.type == GFOCAL_TIME_SERIES_DIMENSION;
 
-    const PFocal_FieldType& type = *PFocal_GetFieldTypeInfo(isTimeSeries ? PFOCAL_DATE : PFOCAL_CODE);
+    const PFocal_FieldType& type = *PFocal_GetFieldTypeInfo(PFOCAL_CODE);
     PFocal_FieldRecord field;
-    field.name = isTimeSeries ? "Timeseries" : "Code";
+    field.name = "Code";
     field.type = type.type | PFOCAL_KEY_FIELD;
     field.shift = type.shift;
     field.blocks = directory;
@@ -124,13 +122,8 @@ ErrorCode PFocal_Table::CreateDimensionSubfile(int32_t dimension)
     component.Edit<int32_t>()[0] = firstBlock;
     GLOG_TRY(GIfile_WriteComponent(file.get(), subfile, directory, component));
 
-    const int32_t width = isTimeSeries ? PFocal_DateRecord::Size : PFocal_CodeRecord::Size;
-    GLOG_TRY(GIfile_AllocArray(component, 1, 2, state.Slots(), width));
-    if (state.items == 1 && isTimeSeries) {
-        PFocal_DateRecord period;
-        period.day = information.firstDate = information.lastDate = PFOCAL_FIRST_PERIOD;
-        period.Write(component.EditRow(0));
-    } else if (state.items == 1) {
+    GLOG_TRY(GIfile_AllocArray(component, 1, 2, state.Slots(), PFocal_CodeRecord::Size));
+    if (state.items == 1) {
         PFocal_CodeRecord item;
         item.code = "Item1";
         item.length = item.code.GetLength();

@@ -1,4 +1,5 @@
 #include "Packages/Focal/structure_p.h"
+#include "Packages/Focal/undo.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
@@ -12,68 +13,53 @@
 namespace {
 
 constexpr int32_t MostNameCharacters = 16;
-constexpr int32_t MostDescriptionCharacters = 50;
 
-ErrorCode CheckPlace(const PFocal_Table& table, int32_t type, int32_t position)
-{
-    const int32_t count = table.DimensionCount();
-    if (position < 0 || position > count) return GLOG_FAIL(5634);
-    const bool last = position == count;
-    // A time series stands last, and alone.
-    if (PFocal_HasTimeSeries(table) ? last || type == GFOCAL_TIME_SERIES_DIMENSION
-                                    : type == GFOCAL_TIME_SERIES_DIMENSION && !last)
-        return GLOG_FAIL(5634);
-    return count < PFOCAL_MOST_DIMENSIONS ? 0 : GLOG_FAIL(5591);
-}
-
-// Takes the dimension's place in memory and in the file away again.
+// The later dimensions close up over the place. Each move writes first what waits in memory: a full disk shows before
+// anything has changed.
 ErrorCode CloseGap(PFocal_Table& table, int32_t dimension)
 {
-    const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
+    GIfile_File* file = table.file.get();
+    const int32_t last = PFOCAL_FIRST_DIMENSION + table.DimensionCount() - 1;
+    for (int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension; subfile < last; ++subfile)
+        GLOG_TRY(GIfile_MoveSubfile(file, subfile, subfile + 1));
+    GLOG_TRY(GIfile_DeleteSubfile(file, last));
     table.dimensions.erase(table.dimensions.begin() + dimension);
-    GLOG_TRY(GIfile_DeleteSubfile(table.file.get(), subfile));
-    for (int32_t later = dimension; later < table.DimensionCount(); ++later)
-        GLOG_TRY(
-            GIfile_MoveSubfile(table.file.get(), PFOCAL_FIRST_DIMENSION + later, PFOCAL_FIRST_DIMENSION + later + 1));
     return 0;
 }
 
 } // namespace
 
-ErrorCode PFocal_Table::CreateDimension(const CString& name, const CString& description, int32_t type,
-                                        int32_t newCodesRule, int32_t position)
+ErrorCode PFocal_Table::CreateDimension(const CString& name, int32_t position)
 {
-    GLOG_TRY(CheckPlace(*this, type, position));
+    const int32_t count = DimensionCount();
+    const int32_t end = PFocal_HasTimeSeries(*this) ? count - 1 : count; // a time series stands last
+    if (position < 0 || position > end) return GLOG_FAIL(5634);
+    if (count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
     if (name.IsEmpty()) return GLOG_FAIL(5587);
     if (name.GetLength() > MostNameCharacters)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
-    if (description.GetLength() > MostDescriptionCharacters) return GLOG_FAIL(5595);
 
-    GLOG_TRY(RenumberMapLinks(position, true));
-    for (int32_t later = DimensionCount() - 1; later >= position; --later)
-        GLOG_TRY(GIfile_MoveSubfile(file.get(), PFOCAL_FIRST_DIMENSION + later + 1, PFOCAL_FIRST_DIMENSION + later));
+    for (int32_t later = PFOCAL_FIRST_DIMENSION + count; later > PFOCAL_FIRST_DIMENSION + position; --later)
+        GLOG_TRY(GIfile_MoveSubfile(file.get(), later, later - 1));
 
     PFocal_Dimension added;
-    added.type = type;
-    added.newCodesRule = newCodesRule;
     // All cells of a table with data belong to the first item of the new dimension.
     added.items = HasFlag(PFOCAL_NO_DATA) ? 0 : 1;
     added.languages.resize(languages.size());
-    for (PFocal_DimensionLanguage& texts : added.languages) {
+    for (PFocal_DimensionLanguage& texts : added.languages)
         texts.name = name;
-        texts.description = description;
-    }
     dimensions.insert(dimensions.begin() + position, std::move(added));
     ErrorCode code = CreateDimensionSubfile(position);
     if (code == 0) code = LoadItemFlags(position);
+    if (code == 0) code = BuildCodeIndex(position);
+    if (code == 0) code = RenumberMapLinks(position, true);
     if (code != 0) {
         GLog_LogError(code);
+        // Nothing of it may wait to be written when the others move back.
+        GIfile_DeleteSubfile(file.get(), PFOCAL_FIRST_DIMENSION + position);
         CloseGap(*this, position);
-        RenumberMapLinks(position, false);
         return code;
     }
-    GLOG_TRY(BuildCodeIndex(position));
-    changed = true;
     InsertViewDimension(position);
     return 0;
 }
@@ -81,10 +67,9 @@ ErrorCode PFocal_Table::CreateDimension(const CString& name, const CString& desc
 ErrorCode PFocal_Table::DeleteDimension(int32_t dimension)
 {
     if (!HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
-    GLOG_TRY(RenumberMapLinks(dimension, false));
-    changed = true;
     GLOG_TRY(CloseGap(*this, dimension));
     RemoveViewDimension();
+    GLOG_TRY(RenumberMapLinks(dimension, false));
     if (information.type == 0) GLOG_TRY(PFocal_EmptyCellBlocks(*this));
     return 0;
 }
@@ -93,7 +78,7 @@ ErrorCode GFocal_AddDimension(GFocal_Handle handle, const CString& name, int32_t
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         if (PFocal_FindDimensionInAnyLanguage(table, name) >= 0) return 5599; // callers try names
-        GLOG_TRY(table.CreateDimension(name, {}, GFOCAL_NORMAL_DIMENSION, 0, position));
+        GLOG_TRY(table.CreateDimension(name, position));
         return 0;
     });
 }
@@ -131,24 +116,30 @@ ErrorCode GFocal_ClearDimension(GFocal_Handle handle, int32_t dimension)
 
 namespace {
 
-// Replaces the blocks of the code field by blocks of the other kind of record, which `convert` fills slot by slot.
+// Replaces the blocks of the code field, all of them or none, by blocks of the other kind of record, which `convert`
+// fills slot by slot.
 template <class Record, class Convert>
 ErrorCode ConvertCodeField(PFocal_Table& table, int32_t dimension, Convert&& convert)
 {
     PFocal_FieldBlocks blocks;
     GLOG_TRY(table.OpenFieldBlocks(dimension, 0, blocks));
     const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
+    PFocal_Undo undo(table);
     for (int32_t block = 0, slot = 0; block < blocks.count; ++block) {
         const int32_t count = std::min(1 << blocks.shift, slots - slot);
-        GIfile_Array values;
+        GIfile_Array old, values;
+        GLOG_TRY(PFocal_ReadFieldBlock(table, dimension, blocks, block, old));
         GLOG_TRY(GIfile_AllocArray(values, 1, 2, count, Record::Size));
         for (int32_t row = 0; row < count; ++row, ++slot) {
             Record record;
             GLOG_TRY(convert(slot, record));
             record.Write(values.EditRow(row));
         }
+        undo.Keep(PFOCAL_FIRST_DIMENSION + dimension, blocks.directory.Elements<int32_t>()[static_cast<size_t>(block)],
+                  std::move(old));
         GLOG_TRY(PFocal_WriteFieldBlock(table, dimension, blocks, block, values));
     }
+    undo.Forget();
     return 0;
 }
 
@@ -194,75 +185,55 @@ bool HasOwnFields(const PFocal_Dimension& state)
                        [](const PFocal_FieldRecord& field) { return !PFocal_IsSystemField(field.name); });
 }
 
-} // namespace
-
-namespace {
-
-// The other kind of record does not tell what was deleted.
-ErrorCode FreeDeletedItems(PFocal_Table& table, int32_t dimension)
+// Both conversions begin without deleted items: the other kind of record does not tell of them.
+ErrorCode ConvertToTimeSeries(PFocal_Table& table, int32_t periodicity, int32_t language)
 {
-    if (table.dimensions[static_cast<size_t>(dimension)].deleted == 0) return 0;
+    const int32_t dimension = table.DimensionCount() - 1;
+    PFocal_Dimension& state = table.dimensions.back();
     GLOG_TRY(PFocal_PurgeDeletedItems(table));
-    for (int32_t i = 0; i < table.DimensionCount(); ++i)
-        GLOG_TRY(table.LoadItemFlags(i));
-    return 0;
-}
-
-} // namespace
-
-ErrorCode PFocal_Table::ConvertToTimeSeries(int32_t periodicity, int32_t language)
-{
-    const int32_t dimension = DimensionCount() - 1;
-    PFocal_Dimension& state = dimensions.back();
-    GLOG_TRY(FreeDeletedItems(*this, dimension));
-    if (state.type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
     if (HasOwnFields(state)) return GLangm_ShowString(IDS_SERIES_HAS_FIELDS, 5000);
 
     std::vector<int32_t> days;
-    GLOG_TRY(ReadCodesAsDates(*this, dimension, periodicity, language, days));
-    changed = true;
-    GLOG_TRY(ConvertCodeField<PFocal_DateRecord>(*this, dimension,
+    GLOG_TRY(ReadCodesAsDates(table, dimension, periodicity, language, days));
+    GLOG_TRY(ConvertCodeField<PFocal_DateRecord>(table, dimension,
                                                  [&](int32_t slot, PFocal_DateRecord& record) -> ErrorCode {
                                                      record.day = days[static_cast<size_t>(slot)];
                                                      return 0;
                                                  }));
+    table.changed = true;
     TurnCodeField(state, GFOCAL_TIME_SERIES_DIMENSION, PFOCAL_DATE, "Timeseries");
-    information.periodicity = periodicity;
-    view.periodicity = periodicity;
-    view.mode = 0;
-    GLOG_TRY(LoadItemFlags(dimension));
-    GLOG_TRY(PFocal_UpdateDateRange(*this));
+    table.information.periodicity = periodicity;
+    table.view.periodicity = periodicity;
+    table.view.mode = 0;
+    GLOG_TRY(table.LoadItemFlags(dimension));
+    GLOG_TRY(PFocal_UpdateDateRange(table));
     return 0;
 }
 
-ErrorCode PFocal_Table::ConvertFromTimeSeries(int32_t dimension, int32_t language)
+ErrorCode ConvertFromTimeSeries(PFocal_Table& table, int32_t dimension, int32_t language)
 {
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
-    GLOG_TRY(FreeDeletedItems(*this, dimension));
+    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const int32_t periodicity = table.information.periodicity;
+    GLOG_TRY(PFocal_PurgeDeletedItems(table));
     PFocal_FieldValues values;
-    GLOG_TRY(values.Open(*this, dimension, 0));
-    changed = true;
+    GLOG_TRY(values.Open(table, dimension, 0));
     GLOG_TRY(ConvertCodeField<PFocal_CodeRecord>(
-        *this, dimension, [&](int32_t slot, PFocal_CodeRecord& record) -> ErrorCode {
+        table, dimension, [&](int32_t slot, PFocal_CodeRecord& record) -> ErrorCode {
             GLOG_TRY(values.Seek(slot));
             if (values.GetDay() <= 0) return 0;
-            GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), information.periodicity, 1, language, record.code));
+            GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), periodicity, 1, language, record.code));
             record.code.Truncate(16);
             record.length = record.code.GetLength();
             return 0;
         }));
+    table.changed = true;
+    if (table.ViewsPeriods(dimension)) state.view.Fill(state.Slots(), false);
+    table.view.periodicity = periodicity;
     TurnCodeField(state, GFOCAL_NORMAL_DIMENSION, PFOCAL_CODE, "Code");
-    if (view.periodicity != information.periodicity) {
-        // What was hidden were periods of the view.
-        view.periodicity = information.periodicity;
-        state.view.Fill(state.Slots(), false);
-    }
-    GLOG_TRY(LoadItemFlags(dimension));
-    GLOG_TRY(BuildCodeIndex(dimension));
+    GLOG_TRY(table.LoadItemFlags(dimension));
+    GLOG_TRY(table.BuildCodeIndex(dimension));
     return 0;
 }
-
-namespace {
 
 ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t periodicity)
 {
@@ -287,7 +258,7 @@ ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t peri
         values.SetDate({{}, starts[static_cast<size_t>(item)], 0});
     }
     GLOG_TRY(values.Save());
-    if (table.view.periodicity != information.periodicity) state.view.Fill(state.Slots(), false);
+    if (table.ViewsPeriods(dimension)) state.view.Fill(state.Slots(), false);
     information.periodicity = periodicity;
     table.view.periodicity = periodicity;
     GLOG_TRY(PFocal_UpdateDateRange(table));
@@ -299,15 +270,16 @@ ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t peri
 ErrorCode PFocal_Table::ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity, int32_t language)
 {
     if (type < GFOCAL_NORMAL_DIMENSION || type > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+    if (type == GFOCAL_TIME_SERIES_DIMENSION && !PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(6077);
     PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
     if (state.type == GFOCAL_TIME_SERIES_DIMENSION) {
         if (type == GFOCAL_TIME_SERIES_DIMENSION) return ChangePeriodicity(*this, dimension, periodicity);
-        return ConvertFromTimeSeries(dimension, language);
+        return ConvertFromTimeSeries(*this, dimension, language);
     }
     if (state.type == type) return 0;
     if (type == GFOCAL_TIME_SERIES_DIMENSION) {
         if (dimension != DimensionCount() - 1) return GLOG_FAIL(5629);
-        return ConvertToTimeSeries(periodicity, language);
+        return ConvertToTimeSeries(*this, periodicity, language);
     }
     state.type = type;
     changed = true;

@@ -27,8 +27,6 @@ inline constexpr int32_t PFOCAL_MOST_CELL_BITS = 31;
 inline constexpr int32_t PFOCAL_BLOCK_BITS = 11; // 2048 cells a block
 inline constexpr int32_t PFOCAL_BLOCK_CELLS = 1 << PFOCAL_BLOCK_BITS;
 
-inline constexpr int32_t PFOCAL_FIRST_PERIOD = 723121; // 1 January 1980, where a new time series starts
-
 // Bits of an item's flag byte.
 inline constexpr uint8_t PFOCAL_ITEM_MEMBER = 0x01;    // of at least one group or formula
 inline constexpr uint8_t PFOCAL_ITEM_DEFINED = 0x02;   // is itself a group or formula
@@ -114,7 +112,7 @@ struct PFocal_Dimension
     int32_t extendedRecords = 0; // component of the dimension's subfile, 0: none
     std::vector<PFocal_FieldRecord> fields;
     std::vector<uint8_t> flags;             // one byte for each slot
-    int32_t firstFree = 0;                  // where to look for a free slot first
+    int32_t firstFree = 0;                  // no slot before this one is free
     std::map<int32_t, PFocal_Group> groups; // by the item that is defined
     bool groupsChecked = false;             // all of them, and none is wrong
     // The block that was read last of each text field, by the component that lists the field's blocks.
@@ -272,22 +270,19 @@ struct PFocal_Table
     ErrorCode WriteLanguageTable();
     ErrorCode WriteDimensionDirectory();
     ErrorCode WriteFileInformation();
-    // The code field with its first block, from the dimension's type, exponent and item count.
+    // The code field with its first block, from the exponent and the item count of a normal dimension.
     ErrorCode CreateDimensionSubfile(int32_t dimension);
     ErrorCode Rename(std::string_view newPath);
     ErrorCode MoveTo(std::string_view newPath);
 
     // Dimensions.
-    ErrorCode CreateDimension(const CString& name, const CString& description, int32_t type, int32_t newCodesRule,
-                              int32_t position);
+    ErrorCode CreateDimension(const CString& name, int32_t position);
     ErrorCode DeleteDimension(int32_t dimension);
     ErrorCode ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity, int32_t language);
-    ErrorCode ConvertToTimeSeries(int32_t periodicity, int32_t language);
-    ErrorCode ConvertFromTimeSeries(int32_t dimension, int32_t language);
     ErrorCode RenumberMapLinks(int32_t dimension, bool inserted);
 
     // Items, groups and codes.
-    ErrorCode LoadItemFlags(int32_t dimension); // and the note bits
+    ErrorCode LoadItemFlags(int32_t dimension); // with the groups, the note bits and the number of items
     ErrorCode BuildCodeIndex(int32_t dimension);
     void DropCodeIndex(int32_t dimension);
     ErrorCode FindItemByCode(int32_t dimension, std::string_view code, int32_t& item, bool& found);
@@ -314,6 +309,8 @@ struct PFocal_Table
     void OnViewItemAdded(int32_t dimension);
     void OnViewItemDeleted(int32_t dimension, int32_t item);
     void ResetViewDimension(int32_t dimension);
+    // Whether the positions and hidden bits of the view stand for periods that it converts, not for items.
+    bool ViewsPeriods(int32_t dimension) const;
 
     // Cells.
     ErrorCode GrowDimension(int32_t dimension); // until one more item has a free slot

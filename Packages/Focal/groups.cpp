@@ -54,7 +54,7 @@ ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
     PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
     const int32_t slots = state.Slots();
     state.flags.assign(static_cast<size_t>(slots), 0);
-    state.firstFree = 0;
+    state.firstFree = state.items = state.deleted = 0;
     state.groups.clear();
     state.groupsChecked = false;
     if (state.codes.wanted) {
@@ -71,6 +71,7 @@ ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
         const int32_t presence = values.GetPresence();
         if (presence == 0) continue;
         state.flags[static_cast<size_t>(item)] = presence > 0 ? PFOCAL_ITEM_PRESENT : PFOCAL_ITEM_DELETED;
+        ++(presence > 0 ? state.items : state.deleted);
         if (presence < 0 || values.GetType() != PFOCAL_CODE) continue;
         PFocal_Group group;
         group.component = values.GetCode().group;

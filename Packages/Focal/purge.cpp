@@ -88,37 +88,28 @@ ErrorCode ClearCells(PFocal_Table& table, const SlotMask& slots, GStatus_Message
     return 0;
 }
 
-// Clears what the slots of deleted items hold in every field, the code among them, and frees the slots.
-ErrorCode FreeDeletedSlots(PFocal_Table& table, int32_t number)
+} // namespace
+
+ErrorCode PFocal_FreeSlots(PFocal_Table& table, int32_t number, std::span<const int32_t> slots)
 {
     PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
-    std::vector<int32_t> deleted;
-    PFocal_FieldValues codes;
-    GLOG_TRY(codes.Open(table, number, 0));
-    for (int32_t slot = 0; slot < dimension.Slots(); ++slot) {
-        GLOG_TRY(codes.Seek(slot));
-        if (codes.GetPresence() < 0) deleted.push_back(slot);
-    }
-
     const std::string_view hidden = PFocal_GetSystemFieldName(PFocal_SystemField::Hidden); // written with the view
     for (size_t index = dimension.fields.size(); index-- > 0;) { // the code last: until then the slot stays deleted
         if (dimension.fields[index].type == 0 || dimension.fields[index].name == hidden) continue;
         PFocal_FieldValues values;
         GLOG_TRY(values.Open(table, number, static_cast<int32_t>(index)));
-        for (const int32_t slot : deleted) {
+        for (const int32_t slot : slots) {
             GLOG_TRY(values.Seek(slot));
             values.Clear();
         }
         GLOG_TRY(values.Save());
     }
-    for (const int32_t slot : deleted)
+    for (const int32_t slot : slots)
         dimension.flags[static_cast<size_t>(slot)] = 0;
-    if (!deleted.empty()) dimension.firstFree = std::min(dimension.firstFree, deleted.front());
-    dimension.deleted = 0;
+    dimension.firstFree = std::min(dimension.firstFree, slots.front());
+    dimension.deleted -= static_cast<int32_t>(slots.size());
     return 0;
 }
-
-} // namespace
 
 ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table)
 {
@@ -131,8 +122,14 @@ ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table)
         const SlotMask deleted(table, [](uint8_t flags) { return (flags & PFOCAL_ITEM_DELETED) != 0; });
         GLOG_TRY(ClearCells(table, deleted, GStatus_MessageKind::PurgingBlocks));
     }
-    for (int32_t d = 0; d < table.DimensionCount(); ++d)
-        if (table.dimensions[static_cast<size_t>(d)].deleted != 0) GLOG_TRY(FreeDeletedSlots(table, d));
+    for (int32_t d = 0; d < table.DimensionCount(); ++d) {
+        std::vector<int32_t> deleted;
+        for (int32_t slot = 0; const uint8_t flags : table.dimensions[static_cast<size_t>(d)].flags) {
+            if ((flags & PFOCAL_ITEM_DELETED) != 0) deleted.push_back(slot);
+            ++slot;
+        }
+        if (!deleted.empty()) GLOG_TRY(PFocal_FreeSlots(table, d, deleted));
+    }
     table.changed = true;
     return 0;
 }

@@ -269,14 +269,11 @@ ErrorCode PFocal_Table::GrowDimension(int32_t number)
             return PFocal_ConvertFormat(*this, GFOCAL_CURRENT_FORMAT);
         return 0;
     }
-    if (dimension.deleted != 0) {
-        GLOG_TRY(PFocal_PurgeDeletedItems(*this));
-    } else {
-        std::vector<int32_t> slots;
-        for (const PFocal_Dimension& each : dimensions)
-            slots.push_back(each.Slots());
-        ++slots[static_cast<size_t>(number)];
-        GLOG_TRY(PFocal_ReblockTable(*this, slots));
-    }
+    if (dimension.deleted != 0) return PFocal_PurgeDeletedItems(*this);
+    std::vector<int32_t> slots;
+    for (const PFocal_Dimension& each : dimensions)
+        slots.push_back(each.Slots());
+    ++slots[static_cast<size_t>(number)];
+    GLOG_TRY(PFocal_ReblockTable(*this, slots));
     return LoadItemFlags(number);
 }

@@ -311,8 +311,7 @@ ErrorCode RenumberGroups(PFocal_Table& table, int32_t dimension, std::span<const
 void MoveHiddenItems(PFocal_Table& table, int32_t number, std::span<const int32_t> order)
 {
     PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
-    // For a converted time series the bits stand for periods of the view.
-    if (dimension.type == 2 && table.view.periodicity != table.information.periodicity) return;
+    if (table.ViewsPeriods(number)) return;
     std::vector<bool> hidden(static_cast<size_t>(dimension.Slots()));
     for (size_t i = 0; i < order.size(); ++i)
         hidden[i] = dimension.view.IsHidden(order[i]);

@@ -122,6 +122,8 @@ ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t lan
 ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& code, int32_t& item);
 // Before items are added: older formats have no room for many.
 ErrorCode PFocal_UseCurrentFormat(PFocal_Table& table);
+// Clears what the slots of deleted items hold in every field; they are given in rising order.
+ErrorCode PFocal_FreeSlots(PFocal_Table& table, int32_t dimension, std::span<const int32_t> slots);
 ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item);
 // Every present period. 5611 for a field that does not hold dates.
 ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,

@@ -297,9 +297,9 @@ ErrorCode ReadNumber(const CString& text, Number& number)
     std::string_view digits = text;
     while (!digits.empty() && digits.front() == ' ')
         digits.remove_prefix(1);
-    if (digits.starts_with('+')) digits.remove_prefix(1);
+    if (digits.starts_with('+') && !digits.starts_with("+-")) digits.remove_prefix(1);
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    bool valid = error == std::errc() && end == digits.data() + digits.size() && !digits.starts_with("+");
+    bool valid = error == std::errc() && end == digits.data() + digits.size();
     if constexpr (std::is_floating_point_v<Number>) valid = valid && std::isfinite(number);
     return valid ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NOT_A_NUMBER, 5665, text));
 }

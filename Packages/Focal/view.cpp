@@ -97,9 +97,13 @@ void PFocal_Table::OnViewItemDeleted(int32_t dimension, int32_t item)
     PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
     state.view.position = 0;
     OnViewItemAdded(dimension);
-    // The next item in the slot starts shown. With another periodicity the bits stand for periods of the view.
-    if (state.type != GFOCAL_TIME_SERIES_DIMENSION || view.periodicity == information.periodicity)
-        state.view.SetHidden(item, false);
+    if (!ViewsPeriods(dimension)) state.view.SetHidden(item, false); // the next item in the slot starts shown
+}
+
+bool PFocal_Table::ViewsPeriods(int32_t dimension) const
+{
+    return dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION &&
+           view.periodicity != information.periodicity;
 }
 
 // ---- Reading ----
@@ -148,7 +152,8 @@ ErrorCode ReadDimensions(PFocal_Table& table, const GIfile_Array& component)
         PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
         PFocal_ViewDimension& view = state.view;
         view = PFocal_ViewDimension();
-        if (record.position > 0 && record.position < state.items) view.position = record.position;
+        if (record.position > 0 && (record.position < state.items || table.ViewsPeriods(dimension)))
+            view.position = record.position;
         view.labelWidthIsDefault = record.labelWidthIsDefault;
         if (!record.labelWidthIsDefault) view.labelWidth = record.labelWidth;
         view.columnWidthIsDefault = record.columnWidthIsDefault;
@@ -292,7 +297,7 @@ ErrorCode PFocal_Table::SaveView()
     if (format != 41) {
         GLOG_TRY(WriteInformation(*this));
         GLOG_TRY(WriteDimensions(*this));
-    } else if (PFocal_HasTimeSeries(*this) && view.periodicity != information.periodicity) {
+    } else if (!dimensions.empty() && ViewsPeriods(DimensionCount() - 1)) {
         // That format keeps no periodicity of the view, to which the hidden periods belong.
         dimensions.back().view.Fill(dimensions.back().Slots(), false);
     }
@@ -381,7 +386,7 @@ ErrorCode GFocal_SetViewPeriodicity(GFocal_Handle handle, int32_t periodicity)
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckTimeSeries());
         if (periodicity > table.information.periodicity) return GLOG_FAIL(5663);
-        table.view.periodicity = periodicity;
+        table.view.periodicity = periodicity == 0 ? table.information.periodicity : periodicity;
         PFocal_Dimension& series = table.dimensions.back();
         series.view.Fill(series.Slots(), false);
         return 0;
@@ -442,7 +447,7 @@ ErrorCode GFocal_GetViewCurrentItem(GFocal_Handle handle, int32_t dimension, int
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
-        if (state.items == 0) return GLOG_FAIL(5636);
+        if (state.items == 0 && !table.ViewsPeriods(dimension)) return GLOG_FAIL(5636);
         position = state.view.position;
         return 0;
     });
@@ -453,7 +458,7 @@ ErrorCode GFocal_SetViewCurrentItem(GFocal_Handle handle, int32_t dimension, int
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
-        if (position >= state.items) return GLOG_FAIL(5662);
+        if (position >= state.items && !table.ViewsPeriods(dimension)) return GLOG_FAIL(5662);
         state.view.position = position;
         table.changed = true;
         return 0;
@@ -489,7 +494,8 @@ ErrorCode GFocal_SetViewDimensionValue(GFocal_Handle handle, int32_t dimension, 
 ErrorCode GFocal_SetViewItemSelected(GFocal_Handle handle, int32_t dimension, int32_t item, bool selected)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckItem(dimension, item));
+        GLOG_TRY(table.CheckDimension(dimension));
+        if (!table.ViewsPeriods(dimension)) GLOG_TRY(table.CheckItem(dimension, item));
         table.dimensions[static_cast<size_t>(dimension)].view.SetHidden(item, !selected);
         table.changed = true;
         return 0;

@@ -190,6 +190,7 @@ TEST_F(StructureTest, TextsBecomeValuesOfTheFieldsType)
         {2, "-32768", 0, "-32768"},
         {2, "70000", 5665, "-32768"},
         {2, "12a", 5665, "-32768"},
+        {2, "+-12", 5665, "-32768"},
         {2, "", 5665, "-32768"},
         {4, "+70000", 0, "70000"},
         {4, "4000000000", 5665, "70000"},
@@ -437,6 +438,7 @@ TEST_F(StructureTest, HiddenItemsStayHiddenWhateverHappensToOthers)
 TEST_F(StructureTest, CodesBecomePeriodsAndPeriodsCodes)
 {
     Create({1, 0});
+    EXPECT_EQ(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, 3), 6077u);
     for (const char* code : {"2Q2001", "1Q2001", "4Q2002"})
         Add(1, code);
     EXPECT_EQ(GFocal_SetDimensionType(table, 0, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_QUARTERLY), 5629u);
@@ -476,10 +478,25 @@ TEST_F(StructureTest, CodesBecomePeriodsAndPeriodsCodes)
     EXPECT_EQ(count, 3);
     EXPECT_EQ(GFocal_SetViewPeriodicity(table, GJDATE_MONTHLY), 5663u);
 
+    // Such a view is kept with its years, whatever slots have items.
+    Must(GFocal_DeleteItem(table, 1, 1));
+    Must(GFocal_SetViewPeriodicity(table, GJDATE_ANNUAL));
+    Must(GFocal_SetViewItemSelected(table, 1, 1, false));
+    Must(GFocal_SetViewCurrentItem(table, 1, 3));
+    Reopen();
+    Must(GFocal_GetSortedViewItems(table, view, 1, shown, items));
+    EXPECT_EQ(items, (std::vector<int32_t>{0, ~1, 2}));
+    Must(GFocal_GetViewCurrentItem(table, 1, item));
+    EXPECT_EQ(item, 3);
+
+    Must(GFocal_AddTimePeriod(table, 1, Day(2001, 7), item));
     EXPECT_EQ(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_ANNUAL), 5610u);
     Must(GFocal_SetDimensionType(table, 1, GFOCAL_NORMAL_DIMENSION, 0));
     Reopen();
-    EXPECT_EQ(Codes(1), "2Q2001 1Q2001 4Q2002 4Q2000");
+    EXPECT_EQ(Codes(1), "2Q2001 3Q2001 4Q2002 4Q2000");
+    Must(GFocal_GetSortedViewItems(table, view, 1, shown, items));
+    Must(GFocal_GetViewSelection(table, 1, items, shown));
+    EXPECT_EQ(shown.size(), 4u); // no year hides an item
     Must(GFocal_GetItemByCode(table, 1, "4Q2002", item));
     EXPECT_EQ(item, 2);
 }

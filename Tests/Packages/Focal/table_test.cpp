@@ -362,6 +362,33 @@ TEST_F(TableTest, SavingFailsWithoutLoss)
     }
 }
 
+// Moving the later dimensions writes what waits in memory.
+TEST_F(TableTest, DimensionsComeAndGoWholeOrNotAtAll)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    ASSERT_EQ(GFocal_RemoveData(table), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    const std::string original = ReadFile(path);
+    for (int n = 1, calm = 0; calm < 2; ++n) {
+        WriteFile(path, original);
+        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+        ASSERT_EQ(GFocal_SetItemNote(table, 1, 2, 0, "Des hommes"), 0u);
+        const std::string before = DescribeTable(table);
+        FileFault::Arm((n + 1) / 2, FileFault::Effect::Fail);
+        const ErrorCode code = n % 2 == 0 ? GFocal_DeleteDimension(table, 0) : GFocal_AddDimension(table, "New", 0);
+        const bool struck = FileFault::Disarm();
+        EXPECT_EQ(code != 0, struck) << n;
+        const std::string after = DescribeTable(table);
+        EXPECT_EQ(after == before, struck) << n;
+        ASSERT_EQ(GFocal_Close(table), 0u) << n;
+        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Read, table), 0u) << n;
+        EXPECT_EQ(DescribeTable(table), after) << n;
+        ASSERT_EQ(GFocal_Close(table), 0u);
+        calm = struck ? 0 : calm + 1;
+    }
+}
+
 // A process that ends while a table is edited or saved leaves the table as it was saved last, or as it is saved now.
 TEST_F(TableTest, StopsWithTheOldOrTheNewTable)
 {
