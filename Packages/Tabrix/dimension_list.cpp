@@ -19,6 +19,7 @@ const CMessageMap& GDimensionList::Messages() const
 ErrorCode GDimensionList::DoInitDialog(bool& focusSet)
 {
     auto& list = Item<CListBox>(IDC_DIMENSION_LIST);
+    list.SetTabStops({80, 236});
     for (int32_t dimension = 0; dimension < m_model.GetDimensionCount(); ++dimension) {
         CString name, description, line;
         GLOG_TRY(m_model.GetDimensionName(dimension, name));

@@ -147,12 +147,12 @@ GHeaderLabel GHeaderLabel::OfLayer(CDC& dc, const CRect& rect, const GDimensionH
     const int32_t top = rect.top + 1;
     int32_t x = writer.Write(dimension.name, rect.Width() - marks - 1, rect.left + 1, top).right;
     if (dimension.groupLevel > 0) {
-        label.levelMark = MarkAt(x + 1, rect.top + 2);
-        x += LevelWidth;
+        label.levelMark = MarkAt(x + 2, rect.top + 2);
+        x += LevelWidth + 1;
     }
     if (dimension.hasNote) {
         label.noteMark = MarkAt(x + 2, rect.top + 2);
-        x += GHeaderLabel::NoteWidth;
+        x += GHeaderLabel::NoteWidth + 2;
     }
     if (!item) return label;
     x = writer.Write(": ", rect.right - x, x, top).right;

@@ -1005,6 +1005,45 @@ void CListBox::SetItemHeight(int height)
         drawn->m_height = height;
 }
 
+// Texts with tabs stand in columns.
+class CTabDelegate : public QStyledItemDelegate
+{
+public:
+    CTabDelegate(std::vector<int> stops, QObject* parent) : QStyledItemDelegate(parent), m_stops(std::move(stops)) {}
+
+protected:
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        constexpr int Margin = 3;
+        QStyleOptionViewItem item = option;
+        initStyleOption(&item, index);
+        const QStringList parts = std::exchange(item.text, {}).split('\t');
+        item.widget->style()->drawControl(QStyle::CE_ItemViewItem, &item, painter, item.widget);
+        const bool isSelected = item.state & QStyle::State_Selected;
+        const auto group = item.state & QStyle::State_Enabled ? QPalette::Normal : QPalette::Disabled;
+        painter->setPen(item.palette.color(group, isSelected ? QPalette::HighlightedText : QPalette::Text));
+        painter->setFont(item.font);
+        QRect place = item.rect.adjusted(Margin, 0, 0, 0);
+        for (const QString& part : parts) {
+            painter->drawText(place, Qt::AlignVCenter | Qt::TextSingleLine, part);
+            const int end = place.left() - item.rect.left() + item.fontMetrics.horizontalAdvance(part);
+            const auto stop = std::find_if(m_stops.begin(), m_stops.end(), [&](int at) { return at > end; });
+            place.setLeft(item.rect.left() + (stop != m_stops.end() ? *stop : end + 2 * Margin));
+        }
+    }
+
+private:
+    std::vector<int> m_stops;
+};
+
+void CListBox::SetTabStops(std::vector<int> stops)
+{
+    for (int& stop : stops)
+        stop = stop * 6 / 4;
+    if (auto* const list = GetImpl()->As<QListWidget>())
+        list->setItemDelegate(new CTabDelegate(std::move(stops), list));
+}
+
 // ---- combo boxes ---------------------------------------------------------------------------------------------------
 
 int CComboBox::AddString(std::string_view text)

@@ -134,6 +134,8 @@ public:
     CRect GetItemRect(int index) const;
     int ItemFromPoint(CPoint point) const; // LB_ERR below the last
     void SetItemHeight(int height);
+    // Where the text after a tab begins, in dialog units.
+    void SetTabStops(std::vector<int> stops);
 
 protected:
     // Of LBS_OWNERDRAWFIXED; without one's own, WM_DRAWITEM goes to the dialog.
