@@ -40,7 +40,7 @@ bool GTableView::BeginResize(CPoint point)
         layout.wTrackMin = edges[slot] + Least;
         layout.wTrackMax = right - (isLabel ? geometry.columnWidth : 0) - behind - Least;
     }
-    layout.wTrackMax = std::max(layout.wTrackMax, point.x);
+    layout.wTrackMax = std::max({layout.wTrackMax, layout.wTrackMin, point.x});
     layout.wTrackX = point.x;
     layout.wTrackY = point.y;
     layout.wMouseMode = divider.mode;
