@@ -53,13 +53,14 @@ protected:
         const auto& selection = Layout().Dimension(dimension).aSelection;
         return {selection.begin(), selection.end()};
     }
-    double CurrentValue()
+    static double ValueOf(const GTableView& grid) // of the current cell; a missing one has its code, below 0
     {
         double value = 0;
         uint8_t code = 0, decimals = 0;
-        EXPECT_EQ(View().GetModel()->GetCurrentCellValue(value, code, decimals), 0u);
+        EXPECT_EQ(grid.GetModel()->GetCurrentCellValue(value, code, decimals), 0u);
         return code == 0 ? value : -code;
     }
+    double CurrentValue() { return ValueOf(View()); }
 
     // Every cell as the file has it, the last dimension fastest.
     std::vector<double> ReadFile(const std::string& name)
@@ -387,6 +388,25 @@ TEST_F(Grid, OnlyNumbersAndMissingValuesAreTaken)
     Drive::Press(View(), "Right Delete");
     EXPECT_EQ(CurrentValue(), -1);
     EXPECT_EQ(CWnd::GetFocus(), &View()) << "no editor";
+}
+
+TEST_F(Grid, ComputedFiguresAreNotEdited)
+{
+    GTableView& grid = Open("unemployment.qvt");
+    GZview_View& model = *grid.GetModel();
+    Drive::Press(grid, "Right Right Right");
+    const double stored = ValueOf(grid);
+    for (const auto mode : {GTscalc_Mode_ID::MovingAverage, GTscalc_Mode_ID::PercentChange, GTscalc_Mode_ID::Convert}) {
+        ASSERT_EQ(model.SetTimeSeriesMode(mode), 0u);
+        if (mode == GTscalc_Mode_ID::Convert) ASSERT_EQ(model.SetTimeSeriesTargetPeriodicity(1), 0u);
+        for (const char* const key : {"Delete", "F2", "5"}) {
+            Drive::Press(grid, key);
+            EXPECT_EQ(CWnd::GetFocus(), &grid) << key;
+        }
+    }
+    ASSERT_EQ(model.SetTimeSeriesTargetPeriodicity(12), 0u);
+    Drive::Press(grid, "Ctrl+Home Right Right Right");
+    EXPECT_EQ(ValueOf(grid), stored);
 }
 
 // For people: TABVUE_PICTURES names a folder.
