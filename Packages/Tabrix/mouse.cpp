@@ -215,7 +215,7 @@ ErrorCode GTableView::EndMouseMode(UINT keys, CPoint point)
         GDrgobj_Cursor result;
         GLOG_TRY(GMainFrame::Get()->GetDragManager().ButtonUp(this, result));
         if (!alive) return 0;
-        GLOG_TRY(EndItemDrag(ScreenToClient(GetCursorPos()))); // when another window took the release
+        m_pDragState.reset(); // when another window took the release
         if (first == last && isClick) ClickHeaderMarks(keys, point);
     } else
         EndResize(mode, point.x);

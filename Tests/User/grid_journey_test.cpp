@@ -253,6 +253,7 @@ TEST_F(Grid, ACursorMoveRepaintsTwoCells)
     }
     Drive::Press(View(), "Right");
     EXPECT_NE(Drive::Pixel(View(), Cell(0, 0)), mark) << "the cell that it left";
+    Drive::Click(View(), Cell(3, 3));
     EXPECT_EQ(Drive::Pixel(View(), Cell(1, 0)), mark);
     EXPECT_EQ(Drive::Pixel(View(), Cell(1, 1)), mark);
 }
