@@ -130,7 +130,7 @@ public:
     // The numbers as they were when the cells were read, at no further cost: what painting asks for.
     virtual std::span<const uint8_t> GetNumbers(uint32_t cell) const = 0;
     // A list that is the cell's: what is added to it or removed is in the table at once. It takes the footnotes of the
-    // table's own set (5674), each once (5501), at most eight (5676). `has` is as it was when the cells were read.
+    // table's own set (5674), each once (5501), at most eight (5676).
     virtual ErrorCode GetCellFootnotes(uint32_t cell, bool& has,
                                        GPtr_SmartPointer<GFocal_DefinitionCollector>& footnotes) const = 0;
 };

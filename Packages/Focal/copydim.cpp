@@ -19,8 +19,7 @@ ErrorCode CheckPlace(const PFocal_Table& target, int32_t place, const PFocal_Dim
     if (place > count) return GLOG_FAIL(5000);
     if (place == count && count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
     if (place == count && PFocal_HasTimeSeries(target)) return GLOG_FAIL(5634);
-    const bool isTable = target.information.type == 0;
-    if (isTable && !target.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628); // its cells would lie elsewhere
+    if (target.HasData()) return GLOG_FAIL(5628); // its cells would lie elsewhere
     int32_t bits = copied.Bits();
     for (int32_t other = 0; other < count; ++other)
         if (other != place) bits += target.dimensions[static_cast<size_t>(other)].Bits();
@@ -86,7 +85,7 @@ public:
         GLOG_TRY(m_target.BuildCodeIndex(m_place));
         if (isNew) m_target.InsertViewDimension(m_place);
         CopyView();
-        return m_target.information.type == 0 ? PFocal_EmptyCellBlocks(m_target) : 0;
+        return m_target.HasCells() ? PFocal_EmptyCellBlocks(m_target) : 0;
     }
 
 private:
@@ -228,7 +227,7 @@ private:
         const bool converted = m_from.type == GFOCAL_TIME_SERIES_DIMENSION &&
                                m_source.view.periodicity != m_source.information.periodicity;
         m_target.ResetViewDimension(m_place);
-        if (m_target.information.type == 0 && m_source.information.type == 0 && !converted) State().view = m_from.view;
+        if (m_target.HasCells() && m_source.HasCells() && !converted) State().view = m_from.view;
     }
 
     PFocal_Table& m_target;

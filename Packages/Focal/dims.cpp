@@ -70,7 +70,7 @@ ErrorCode PFocal_Table::DeleteDimension(int32_t dimension)
     GLOG_TRY(CloseGap(*this, dimension));
     RemoveViewDimension();
     GLOG_TRY(RenumberMapLinks(dimension, false));
-    if (information.type == 0) GLOG_TRY(PFocal_EmptyCellBlocks(*this));
+    if (HasCells()) GLOG_TRY(PFocal_EmptyCellBlocks(*this));
     return 0;
 }
 
@@ -107,7 +107,7 @@ ErrorCode GFocal_ClearDimension(GFocal_Handle handle, int32_t dimension)
         GLOG_TRY(table.LoadItemFlags(dimension));
         GLOG_TRY(table.BuildCodeIndex(dimension));
         table.ResetViewDimension(dimension);
-        if (table.information.type == 0) GLOG_TRY(PFocal_EmptyCellBlocks(table));
+        if (table.HasCells()) GLOG_TRY(PFocal_EmptyCellBlocks(table));
         return 0;
     });
 }

@@ -306,7 +306,7 @@ ErrorCode GFocal_SetLocked(GFocal_Handle& handle, bool lock)
 ErrorCode GFocal_RemoveData(GFocal_Handle handle)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (table.information.type == 1) return GLOG_FAIL(5000);
+        if (!table.HasCells()) return GLOG_FAIL(5000);
         PFocal_ForgetCellBuffer(table);
         GLOG_TRY(PFocal_EmptyCellBlocks(table));
         table.SetFlag(PFOCAL_NO_DATA, true);

@@ -229,6 +229,8 @@ struct PFocal_Table
     // The slot whose texts a reader gets: the first one for a language that the table does not have.
     int32_t TextSlot(int32_t language) const { return std::max(FindLanguageSlot(language), 0); }
     bool HasFlag(int32_t flag) const { return (information.flags & flag) != 0; }
+    bool HasCells() const { return information.type != 1; } // the data table of an extract has none
+    bool HasData() const { return HasCells() && !HasFlag(PFOCAL_NO_DATA); }
     void SetFlag(int32_t flag, bool on)
     {
         information.flags = on ? information.flags | flag : information.flags & ~flag;

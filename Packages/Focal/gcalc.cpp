@@ -159,7 +159,7 @@ struct Items
 
 ErrorCode ReadDefinition(PFocal_Table& table, int32_t dimension, const PFocal_Group& group, Definition& definition)
 {
-    definition.isFormula = group.kind == 2;
+    definition.isFormula = group.kind == GFOCAL_FORMULA;
     if (!definition.isFormula) {
         definition.members = group.members;
         const auto& items = table.dimensions[static_cast<size_t>(dimension)];
@@ -179,7 +179,7 @@ ErrorCode ReadItems(PFocal_Table& table, int32_t number, Items& items)
     const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
     items.defined.assign(static_cast<size_t>(std::max(dimension.Slots(), 1)), nullptr);
     for (const auto& [item, group] : dimension.groups) {
-        if ((group.kind != 1 && group.kind != 2) || !dimension.HasItem(item)) continue;
+        if ((group.kind != GFOCAL_GROUP && group.kind != GFOCAL_FORMULA) || !dimension.HasItem(item)) continue;
         Definition& definition = items.storage.emplace_back();
         GLOG_TRY(ReadDefinition(table, number, group, definition));
         items.defined[static_cast<size_t>(item)] = &definition;
@@ -380,7 +380,7 @@ private:
 ErrorCode GFocal_CalculateGroups(GFocal_Handle handle)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (table.dimensions.empty() || table.information.type == 1) return 0;
+        if (table.dimensions.empty() || !table.HasCells()) return 0;
         GLOG_TRY(PFocal_FlushCellBuffer(table));
         GroupCalculator calculator(table);
         GLOG_TRY(calculator.Prepare());

@@ -74,7 +74,7 @@ ErrorCode FindMapFile(const PFocal_Table& table, int32_t dimension, First first,
 // An extract's data table brings its own maps.
 First OrderOf(const PFocal_Table& table)
 {
-    return table.information.type == 0 ? First::Links : First::StoredMaps;
+    return table.HasCells() ? First::Links : First::StoredMaps;
 }
 
 ErrorCode HasMaps(const PFocal_Table& table, int32_t dimension, bool& linked, bool& stored)

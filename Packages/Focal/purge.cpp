@@ -115,7 +115,7 @@ ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table)
 {
     if (std::ranges::all_of(table.dimensions, [](const auto& dimension) { return dimension.deleted == 0; })) return 0;
     GLOG_TRY(PFocal_FlushCellBuffer(table));
-    if (table.information.type != 1 && !table.HasFlag(PFOCAL_NO_DATA)) {
+    if (table.HasData()) {
         PFocal_StatusDisableCancel(true);
         PFocal_StatusShowProgress(true);
         PFocal_StatusMessage(GStatus_MessageKind::Working);
@@ -136,7 +136,7 @@ ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table)
 
 ErrorCode PFocal_Table::ClearCellsOfFreeSlots()
 {
-    if (information.type == 1 || HasFlag(PFOCAL_NO_DATA)) return 0;
+    if (!HasData()) return 0;
     GLOG_TRY(PFocal_FlushCellBuffer(*this));
     return ClearCells(*this, SlotMask(*this, [](uint8_t flags) { return flags == 0; }), GStatus_MessageKind::Working);
 }

@@ -199,15 +199,14 @@ ErrorCode GrowFields(PFocal_Table& table, std::span<const int32_t> exponents, PF
 ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
 {
     GIfile_File* file = table.file.get();
-    const bool hasCells = table.information.type != 1;
-    const bool hasData = hasCells && !table.HasFlag(PFOCAL_NO_DATA);
+    const bool hasData = table.HasData();
     CellMover mover(table, exponents);
     const bool moves = hasData && !mover.StaysInPlace();
     PFocal_Undo undo(table);
     const auto prepare = [&]() -> ErrorCode {
         if (moves)
             GLOG_TRY(mover.Move());
-        else if (hasCells)
+        else if (table.HasCells())
             GLOG_TRY(AddCellBlocks(table, mover.NewBlocks()));
         GLOG_TRY(GrowFields(table, exponents, undo));
         return moves ? GIfile_MoveSubfile(file, PFOCAL_CELLS, PFOCAL_SCRATCH) : 0;
@@ -241,10 +240,10 @@ ErrorCode PFocal_ReblockTable(PFocal_Table& table, std::span<const int32_t> slot
         exponents.push_back(exponent);
     }
     if (!grows) return 0;
-    if (table.information.type != 1 && bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(5622);
+    if (table.HasCells() && bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(5622);
 
     GLOG_TRY(PFocal_FlushCellBuffer(table));
-    if (table.information.type != 1 && !table.HasFlag(PFOCAL_NO_DATA)) {
+    if (table.HasData()) {
         GLOG_TRY(PFocal_StatusShowProgress(true));
         GLOG_TRY(PFocal_StatusDisableCancel(false));
         GLOG_TRY(PFocal_StatusMessage(GStatus_MessageKind::Reorganizing));
@@ -274,6 +273,7 @@ ErrorCode PFocal_Table::GrowDimension(int32_t number)
     for (const PFocal_Dimension& each : dimensions)
         slots.push_back(each.Slots());
     ++slots[static_cast<size_t>(number)];
-    GLOG_TRY(PFocal_ReblockTable(*this, slots));
-    return LoadItemFlags(number);
+    const ErrorCode code = PFocal_ReblockTable(*this, slots);
+    GLOG_TRY(LoadItemFlags(number)); // also after a failure: the slots may have changed before it
+    return code;
 }

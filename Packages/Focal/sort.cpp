@@ -202,8 +202,7 @@ ErrorCode CanMoveItems(const PFocal_Table& table, bool& can)
 {
     bool maps = false;
     GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_MAPS, 0, maps));
-    can =
-        !maps && table.HasFlag(PFOCAL_NO_DATA) && !(table.information.type == 1 && table.HasFlag(PFOCAL_CODED_EXTRACT));
+    can = !maps && table.HasFlag(PFOCAL_NO_DATA) && (table.HasCells() || !table.HasFlag(PFOCAL_CODED_EXTRACT));
     return 0;
 }
 
@@ -225,7 +224,6 @@ struct MovedField
 
 ErrorCode ReadField(PFocal_Table& table, int32_t dimension, std::span<const int32_t> order, MovedField& field)
 {
-    const auto& groups = table.dimensions[static_cast<size_t>(dimension)].groups;
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, field.index));
     field.values.resize(order.size());
@@ -244,12 +242,9 @@ ErrorCode ReadField(PFocal_Table& table, int32_t dimension, std::span<const int3
         case PFOCAL_CODE:
             value.code = values.GetCode();
             break;
-        case PFOCAL_DATE: {
-            const auto group = groups.find(order[place]);
-            value.date.day = values.GetDay();
-            value.date.group = group == groups.end() ? 0 : group->second.component;
+        case PFOCAL_DATE:
+            value.date.day = values.GetDay(); // periods have no definitions
             break;
-        }
         default:
             value.number = values.GetNumber();
         }

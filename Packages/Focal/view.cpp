@@ -420,7 +420,7 @@ ErrorCode GFocal_SetViewLayout(GFocal_Handle handle, std::span<const int32_t> co
                                std::span<const int32_t> layers)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (table.information.type == 0 && !table.HasFlag(PFOCAL_NO_DATA)) {
+        if (table.HasData()) {
             if (columns.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LAYOUT_INCOMPLETE, 5658));
             if (rows.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LAYOUT_INCOMPLETE, 5659));
         }

@@ -286,36 +286,41 @@ TEST_F(CellModelTest, GrowingAndDeletingKeepEveryOtherCell)
     }
 }
 
-// Whatever stops a growth half-way, the table is as it was, also after it was closed and opened.
+// Whatever stops a growth half-way, the table is as it was, also after it was closed and opened, and can still grow.
 TEST_F(CellModelTest, AStoppedGrowthMovesNothing)
 {
-    Create({40, 8, 16});
-    Model model;
-    for (int32_t i = 0; i < 40; ++i)
-        for (int32_t j = 0; j < 8; ++j)
-            for (int32_t k = 0; k < 16; ++k)
-                Write({i, j, k}, {i * 1000.25 + j * 16 + k, 0, {}}, model);
-    Reopen();
-
-    int32_t item = 0;
-    int stopped = 0;
-    reporter.cancelAt = reporter.reports + 2; // the message, then the first blocks
-    EXPECT_EQ(GFocal_AddItem(table, 1, "new", item), ERROR_CANCELLED);
-    ExpectEqual(model);
-    for (int fault = 1;; ++fault) {
-        FileFault::Arm(fault, FileFault::Effect::Fail);
-        const ErrorCode code = GFocal_AddItem(table, 1, "new", item);
-        const bool happened = FileFault::Disarm();
-        ASSERT_NO_FATAL_FAILURE(ExpectEqual(model)) << "fault " << fault;
+    for (const bool reopens : {false, true}) {
+        Create({40, 8, 16});
+        Model model;
+        for (int32_t i = 0; i < 40; ++i)
+            for (int32_t j = 0; j < 8; ++j)
+                for (int32_t k = 0; k < 16; ++k)
+                    Write({i, j, k}, {i * 1000.25 + j * 16 + k, 0, {}}, model);
         Reopen();
-        ASSERT_NO_FATAL_FAILURE(ExpectEqual(model)) << "fault " << fault;
-        if (code != 0) ++stopped;
-        if (!happened || code == 0) break;
+
+        int32_t item = 0;
+        int stopped = 0;
+        reporter.cancelAt = reporter.reports + 2; // the message, then the first blocks
+        EXPECT_EQ(GFocal_AddItem(table, 1, "new", item), ERROR_CANCELLED);
+        ExpectEqual(model);
+        for (int fault = 1;; ++fault) {
+            FileFault::Arm(fault, FileFault::Effect::Fail);
+            const ErrorCode code = GFocal_AddItem(table, 1, "new", item);
+            const bool happened = FileFault::Disarm();
+            ASSERT_NO_FATAL_FAILURE(ExpectEqual(model)) << "fault " << fault;
+            if (reopens) Reopen();
+            ASSERT_NO_FATAL_FAILURE(ExpectEqual(model)) << "fault " << fault;
+            if (code != 0) ++stopped;
+            if (!happened || code == 0) break;
+        }
+        EXPECT_GT(stopped, 1);
+        int32_t count = 0;
+        Must(GFocal_GetItemCount(table, 1, count));
+        EXPECT_EQ(count, 9);
+        Must(GFocal_Close(table));
+        table = GFOCAL_NO_TABLE;
+        std::filesystem::remove(Path());
     }
-    EXPECT_GT(stopped, 1);
-    int32_t count = 0;
-    Must(GFocal_GetItemCount(table, 1, count));
-    EXPECT_EQ(count, 9);
 }
 
 TEST_F(CellModelTest, AGrowthCancelledHalfWayMovesNothing)
