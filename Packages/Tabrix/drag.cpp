@@ -39,14 +39,13 @@ LRESULT GTableView::OnDragMouseMove(WPARAM, LPARAM object)
     GDrgobj_Object::Kind kind;
     if (!Takes(object, kind)) return static_cast<LRESULT>(GDrgobj_Cursor::Prohibit);
     const CPoint point = ScreenToClient(GetCursorPos());
-    ErrorCode code = 0;
     if (kind == GDrgobj_Object::Dimension)
         TrackDimensionDrag(point);
     else if (kind == GDrgobj_Object::Empty)
-        code = TrackItemDrag(point);
+        TrackItemDrag(point);
     else
         m_nDragCursor = GDrgobj_Cursor::Prohibit;
-    return static_cast<LRESULT>(code == 0 ? m_nDragCursor : GDrgobj_Cursor::Prohibit);
+    return static_cast<LRESULT>(m_nDragCursor);
 }
 
 LRESULT GTableView::OnDragButtonUp(WPARAM, LPARAM object)
@@ -97,18 +96,8 @@ void GTableView::GetDimensionDropRules(GGridHit::Area area, int32_t slot, bool& 
 
 void GTableView::TrackDimensionDrag(CPoint point)
 {
-    if (m_pDragState) m_pDragState->inStrip = false;
     m_nDragCursor = GDrgobj_Cursor::DimensionInfo;
     ShowDropTarget(point);
-}
-
-// A range of labels that has left its strip drags the whole dimension.
-void GTableView::TrackItemsAsDimension(CPoint point)
-{
-    if (m_pDragState && m_pDragState->inStrip)
-        EraseDropFeedback();
-    else
-        ShowDropTarget(point);
 }
 
 void GTableView::ShowDropTarget(CPoint point)

@@ -170,6 +170,6 @@ void GTableView::SyncCellEditor()
 // Painting writes nothing: what was typed is stored right after it.
 LRESULT GTableView::OnCloseEditor(WPARAM, LPARAM)
 {
-    if (m_CellEdit.IsEditing()) ReportError(m_CellEdit.Close(false));
+    ReportError(EndCellEdit());
     return 0;
 }

@@ -143,7 +143,7 @@ void GTableView::OnLButtonDown(UINT keys, CPoint point)
 
 ErrorCode GTableView::ButtonDown(UINT keys, CPoint point)
 {
-    GLOG_TRY(m_CellEdit.Close(false)); // a cell that could not be written stays the current one
+    GLOG_TRY(EndCellEdit()); // a cell that could not be written stays the current one
     if (BeginResize(point)) return 0;
     if (GetModel()->GetDimensionCount() == 0) {
         MessageBeep(MB_ICONEXCLAMATION);
@@ -258,9 +258,9 @@ ErrorCode GTableView::BeginItemDrag(bool shift)
     return BeginDrag(m_ItemDragObject, ItemRangeDrag);
 }
 
-ErrorCode GTableView::TrackItemDrag(CPoint point)
+void GTableView::TrackItemDrag(CPoint point)
 {
-    if (!m_pDragState) return 0;
+    if (!m_pDragState) return;
     ItemDrag& drag = *m_pDragState;
     const GZview_Layout& layout = Layout();
     const GGridGeometry geometry = GetGeometry();
@@ -274,21 +274,18 @@ ErrorCode GTableView::TrackItemDrag(CPoint point)
     drag.inStrip = isRow ? point.x >= strip.left && point.x < strip.right && isBelowColumns
                          : point.y >= strip.top && point.y < strip.bottom && (point.x >= strip.left || !isBelowColumns);
     m_nDragCursor = drag.inStrip ? GDrgobj_Cursor::Select : GDrgobj_Cursor::ItemsInfo;
-    if (strip.PtInRect(point) && line >= 0) {
-        const int32_t first = isRow ? layout.nFirstRow : layout.nFirstColumn;
-        const int32_t current = std::clamp((first + line) / drag.step, drag.lower, drag.upper);
-        if (current == drag.current) return 0;
-        drag.current = current;
-        InvalidateRect(strip, false);
-        UpdateWindow();
-        return 0;
-    }
-    if (drag.inStrip)
-        StartAutoScroll();
-    else
+    if (!drag.inStrip) { // elsewhere, the whole dimension is dragged
         StopAutoScroll();
-    TrackItemsAsDimension(point);
-    return 0;
+        return ShowDropTarget(point);
+    }
+    EraseDropFeedback();
+    if (!strip.PtInRect(point) || line < 0) return StartAutoScroll();
+    const int32_t first = isRow ? layout.nFirstRow : layout.nFirstColumn;
+    const int32_t current = std::clamp((first + line) / drag.step, drag.lower, drag.upper);
+    if (current == drag.current) return;
+    drag.current = current;
+    InvalidateRect(strip, false);
+    UpdateWindow();
 }
 
 // A release outside the labels moves the whole dimension there.

@@ -129,7 +129,7 @@ private:
 
     // Selecting a range of labels
     ErrorCode BeginItemDrag(bool shift);
-    ErrorCode TrackItemDrag(CPoint point);
+    void TrackItemDrag(CPoint point);
     ErrorCode EndItemDrag(CPoint point);
     void CancelDrag();
     void StartAutoScroll();
@@ -155,7 +155,6 @@ private:
     ErrorCode BeginDrag(GDrgobj_Object& object, MouseMode mode);
     ErrorCode BeginDimensionDrag(int32_t dimension);
     void TrackDimensionDrag(CPoint point);
-    void TrackItemsAsDimension(CPoint point);
     void ShowDropTarget(CPoint point);
     ErrorCode DropDimension(CPoint point);
     void GetDimensionDropRules(GGridHit::Area area, int32_t slot, bool& insertOk, bool& replaceOk) const;

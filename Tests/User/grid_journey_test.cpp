@@ -194,6 +194,12 @@ TEST_F(Grid, LabelsAreSelectedBeyondTheWindow)
     const CPoint below{from.x, View().GetClientRect().bottom + 10};
     Drive::Move(View(), from);
     View().SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(from.x, from.y));
+    const CPoint box{Name(Place::Layer).x, 4};
+    const COLORREF ground = Drive::Pixel(View(), box);
+    Drive::Move(View(), box, MK_LBUTTON);
+    EXPECT_NE(Drive::Pixel(View(), box), ground) << "the dimension could be dropped here";
+    Drive::Move(View(), from, MK_LBUTTON);
+    EXPECT_EQ(Drive::Pixel(View(), box), ground);
     Drive::Move(View(), below, MK_LBUTTON);
     EXPECT_TRUE(Drive::WaitFor([&] { return Layout().nFirstRow + page >= 23; }));
     View().SendMessage(WM_LBUTTONUP, 0, MAKELPARAM(below.x, below.y));
