@@ -10,15 +10,13 @@ GTableView::Divider GTableView::FindDivider(CPoint point) const
     const GGridGeometry geometry = GetGeometry();
     const auto find = [&](const std::vector<int32_t>& edges, MouseMode mode) -> Divider {
         for (size_t i = 1; i < edges.size(); ++i)
-            if (std::abs(point.x - edges[i]) < Reach) return {mode, static_cast<int32_t>(i) - 1};
+            if (std::abs(point.x - edges[i]) < Reach) return {mode, static_cast<int32_t>(i) - 1, edges[i]};
         return {};
     };
     if (point.y >= geometry.headerHeight) return find(geometry.labelEdges, RowLabelResize);
     if (point.y <= geometry.rowHeight) return find(geometry.layerEdges, LayerButtonResize);
-    if (point.y > geometry.headerHeight - 2 * geometry.rowHeight &&
-        std::abs(point.x - geometry.headerWidth - geometry.columnWidth) < Reach)
-        return {ColumnWidthResize, 0};
-    return {};
+    if (point.y <= geometry.headerHeight - 2 * geometry.rowHeight) return {};
+    return find({geometry.headerWidth, geometry.headerWidth + geometry.columnWidth}, ColumnWidthResize);
 }
 
 bool GTableView::BeginResize(CPoint point)
@@ -40,11 +38,11 @@ bool GTableView::BeginResize(CPoint point)
         layout.wTrackMin = edges[slot] + Least;
         layout.wTrackMax = right - (isLabel ? geometry.columnWidth : 0) - behind - Least;
     }
-    layout.wTrackMax = std::max({layout.wTrackMax, layout.wTrackMin, point.x});
-    layout.wTrackX = point.x;
-    layout.wTrackY = point.y;
+    layout.wTrackMax = std::max({layout.wTrackMax, layout.wTrackMin, divider.x});
+    layout.wTrackX = divider.x;
     layout.wMouseMode = divider.mode;
     m_nTrackSlot = divider.slot;
+    m_nGrip = point.x - divider.x;
     SetCapture();
     CDC dc(*this);
     DrawTrackingLine(dc);
@@ -79,7 +77,7 @@ void GTableView::TrackResize(int32_t x)
 {
     SetCursor(CCursor::Load("MoveVertical"));
     GZview_Layout& layout = Layout();
-    x = std::clamp(x, layout.wTrackMin, layout.wTrackMax);
+    x = std::clamp(x - m_nGrip, layout.wTrackMin, layout.wTrackMax);
     if (x == layout.wTrackX) return;
     if (layout.wMouseMode == ColumnWidthResize) { // seen at once
         layout.wTrackX = x;
@@ -99,7 +97,7 @@ void GTableView::EndResize(uint16_t mode, int32_t x)
     const GZview_Layout& layout = Layout();
     const GGridGeometry geometry = GetGeometry();
     const auto slot = static_cast<size_t>(m_nTrackSlot);
-    x = std::clamp(x, layout.wTrackMin, layout.wTrackMax);
+    x = std::clamp(x - m_nGrip, layout.wTrackMin, layout.wTrackMax);
     if (mode == ColumnWidthResize)
         GetModel()->SetRowLabelWidth(x - geometry.headerWidth);
     else if (mode == RowLabelResize)

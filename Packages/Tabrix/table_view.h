@@ -140,6 +140,7 @@ private:
     {
         MouseMode mode = NoMode; // none
         int32_t slot = 0;
+        int32_t x = 0;
     };
     Divider FindDivider(CPoint point) const;
     bool BeginResize(CPoint point);
@@ -203,6 +204,7 @@ private:
     bool m_bAutoScrolls = false;
     GGridHit m_drop;          // where a drop is being shown
     int32_t m_nTrackSlot = 0; // whose width is changed
+    int32_t m_nGrip = 0;      // where its divider was taken, from the divider
 
     std::pair<GLang_ID, std::vector<int32_t>> m_fittedLabels; // language and dimensions of the labels beside the rows
 

@@ -227,6 +227,8 @@ TEST_F(Grid, WidthsFollowTheMouse)
     const int32_t x = before.headerWidth, y = before.headerHeight;
     Drive::Drag(View(), {x, y + 50}, {x + 60, y + 50});
     EXPECT_EQ(View().GetGeometry().headerWidth, x + 60);
+    Drive::Click(View(), {x + 60 + 3, y + 50});
+    EXPECT_EQ(View().GetGeometry().headerWidth, x + 60) << "a click changes nothing";
     Drive::Drag(View(), {x + 60 + before.columnWidth, y - 9}, {x + 60 + 70, y - 9});
     EXPECT_EQ(View().GetGeometry().columnWidth, 70);
     Drive::Drag(View(), {x + 60 + 70, y - 9}, {x, y - 9});
