@@ -98,7 +98,8 @@ ErrorCode GTableView::ReadDimensionHeaders()
 {
     m_headers = {};
     m_dimensionHeaders.clear();
-    m_missingLabels.clear();
+    m_missingLabels.known.clear();
+    m_footnoteLabels.known.clear();
     GZview_View& model = *GetModel();
     for (int32_t d = 0; d < model.GetDimensionCount(); ++d) {
         GDimensionHeader header;
@@ -372,46 +373,30 @@ ErrorCode GTableView::PaintCells(CDC& dc, const GGridGeometry& geometry)
     return code;
 }
 
-template <class Read>
-CString GTableView::FindText(Read&& read, int32_t number) const
+// In the view's language, else in the table's first one, else in any other.
+const CString& GTableView::FindLabel(Labels& labels, uint8_t number) const
 {
-    CString text;
+    const auto [entry, isNew] = labels.known.try_emplace(number);
+    CString& label = entry->second;
+    if (!isNew) return label;
     GLang_ID first = GLANG_NEUTRAL;
     GetModel()->GetFirstLanguage(first);
-    std::vector<int32_t> languages{GetModel()->GetLanguage(), first};
-    for (int32_t language = 1; language < GLANG_SLOTS; ++language)
+    std::vector<GLang_ID> languages{GetModel()->GetLanguage(), first};
+    for (GLang_ID language = 1; language < GLANG_SLOTS; ++language)
         languages.push_back(language);
-    for (const int32_t language : languages)
-        if (read(language, text) == 0 && !text.IsEmpty()) return text;
-    return CString::Formatted("#%d", number);
+    for (const GLang_ID language : languages)
+        if (labels.read(GetModel()->GetTable(), number, language, &label, nullptr) == 0 && !label.IsEmpty())
+            return label;
+    return label = CString::Formatted("#%d", number);
 }
 
 // "(1,2) ", empty for a cell without footnotes.
-CString GTableView::BuildFootnoteMarks(std::span<const uint8_t> footnotes) const
+CString GTableView::BuildFootnoteMarks(std::span<const uint8_t> footnotes)
 {
-    const GFocal_Handle table = GetModel()->GetTable();
     CString marks;
-    for (const uint8_t number : footnotes) {
-        marks += marks.IsEmpty() ? "(" : ",";
-        marks +=
-            FindText([&](int32_t language,
-                         CString& text) { return GFocal_GetFootnoteText(table, number, language, &text, nullptr); },
-                     number);
-    }
+    for (const uint8_t number : footnotes)
+        marks += (marks.IsEmpty() ? "(" : ",") + FindLabel(m_footnoteLabels, number);
     return marks.IsEmpty() ? marks : marks + ") ";
-}
-
-const CString& GTableView::GetMissingLabel(uint8_t code)
-{
-    const auto [entry, isNew] = m_missingLabels.try_emplace(code);
-    if (isNew) {
-        const GFocal_Handle table = GetModel()->GetTable();
-        entry->second =
-            FindText([&](int32_t language,
-                         CString& text) { return GFocal_GetMissingValueText(table, code, language, &text, nullptr); },
-                     code);
-    }
-    return entry->second;
 }
 
 void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column)

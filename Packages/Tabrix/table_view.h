@@ -78,11 +78,14 @@ private:
     void UpdateScrollBars();
     bool IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const;
     GHeaderLabel GetNameLabel(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot) const;
-    CString BuildFootnoteMarks(std::span<const uint8_t> footnotes) const;
-    const CString& GetMissingLabel(uint8_t code);
-    // A text of the table in the view's language, else in its first one, else in any other.
-    template <class Read>
-    CString FindText(Read&& read, int32_t number) const;
+    CString BuildFootnoteMarks(std::span<const uint8_t> footnotes);
+    const CString& GetMissingLabel(uint8_t code) { return FindLabel(m_missingLabels, code); }
+    struct Labels // of missing values or footnotes, once they were painted
+    {
+        ErrorCode (*read)(GFocal_Handle, int32_t number, int32_t language, CString* label, CString* description);
+        std::map<uint8_t, CString> known;
+    };
+    const CString& FindLabel(Labels& labels, uint8_t number) const;
 
     // ---- Scrolling (scroll.cpp)
     void Scroll(GZview_Position place, UINT code, UINT position);
@@ -218,7 +221,7 @@ private:
     bool m_bHeadersOutdated = true;
     std::array<std::vector<HeaderRun>, 3> m_headers; // of each place
     std::vector<GDimensionHeader> m_dimensionHeaders;
-    std::map<uint8_t, CString> m_missingLabels;
+    Labels m_missingLabels{GFocal_GetMissingValueText, {}}, m_footnoteLabels{GFocal_GetFootnoteText, {}};
     GZview_Cells m_cells;
     GPtr_SmartPointer<GFocal_CellFootnoteLists> m_footnotes;
     std::vector<int32_t> m_rowHits, m_columnHits; // dimensions whose selection holds the row or column

@@ -418,6 +418,15 @@ TEST_F(Grid, ComputedFiguresAreNotEdited)
     EXPECT_EQ(ValueOf(grid), stored);
 }
 
+TEST_F(Grid, AMissingValueThatTheTableDoesNotKnowShowsItsNumber)
+{
+    const std::vector<int32_t> first{0, 0, 0};
+    ASSERT_EQ(GFocal_PutCell(View().GetModel()->GetTable(), first, 0, 77, GFOCAL_REPLACE), 0u);
+    ASSERT_EQ(GFocal_FlushCells(View().GetModel()->GetTable()), 0u);
+    Drive::Press(View(), "F2");
+    EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "#77");
+}
+
 // For people: TABVUE_PICTURES names a folder.
 TEST_F(Grid, Pictures)
 {
