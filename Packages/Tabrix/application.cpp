@@ -20,7 +20,10 @@
 
 static constexpr int32_t MOST_OPEN_TABLES = 32;
 
-GTabrixApp::GTabrixApp(std::vector<std::string> arguments) : m_arguments(std::move(arguments)) {}
+GTabrixApp::GTabrixApp(std::vector<std::string> arguments) : m_arguments(std::move(arguments))
+{
+    SetAppName("Tabvue"); // above boxes that show before there are texts
+}
 
 GTabrixApp::~GTabrixApp() = default;
 

@@ -958,7 +958,14 @@ int CWinApp::Run()
     }
     StartToolkit();
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, [this](QSessionManager& manager) {
-        if (m_mainWnd && !Enter(m_mainWnd.Get(), WM_QUERYENDSESSION)) manager.cancel();
+        const bool mayAsk = manager.allowsInteraction();
+        if (m_mainWnd && !Enter(m_mainWnd.Get(), WM_QUERYENDSESSION))
+            manager.cancel();
+        else if (mayAsk)
+            manager.release();
+    });
+    QObject::connect(qApp, &QGuiApplication::saveStateRequest, [](QSessionManager& manager) {
+        manager.setRestartHint(QSessionManager::RestartNever); // else the next session starts it with the wrong words
     });
     if (InitInstance() && m_mainWnd) {
         QEventLoop loop; // not the toolkit's own, whose end would end every later loop as well
