@@ -22,7 +22,7 @@ bool GTabrixDoc::OnOpenDocument(const std::string& path)
 {
     const ErrorCode code = GLog_Guard([&] { return OpenTable(path); });
     if (code == ERROR_NONE) return true;
-    ShowFileError(path, code);
+    ShowFileError(path, AsReadError(code));
     GLog_ClearErrors();
     return false;
 }

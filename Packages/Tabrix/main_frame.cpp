@@ -88,7 +88,7 @@ ErrorCode GMainFrame::SetCaption()
 
 LRESULT GMainFrame::OnReportError(WPARAM code, LPARAM)
 {
-    return ReportError(static_cast<ErrorCode>(code));
+    return ReportError(AsReadError(static_cast<ErrorCode>(code))); // what runs by itself changes nothing
 }
 
 // ---- menus ---------------------------------------------------------------------------------------------------------

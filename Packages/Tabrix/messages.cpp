@@ -114,6 +114,15 @@ ErrorCode ShowFileError(const std::string& path, ErrorCode code)
     return ShowErrorCode(code);
 }
 
+ErrorCode AsReadError(ErrorCode code)
+{
+    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    CString text;
+    GLOG_TRY(TakeMessage(code, text));
+    GLOG_TRY(GLog_SetMessage(text.IsEmpty() ? LoadResourceText(IDS_FILE_IS_DAMAGED) : text));
+    return code;
+}
+
 ErrorCode ReportError(ErrorCode code)
 {
     static bool isShown = false;

@@ -11,6 +11,8 @@
 ErrorCode ShowErrorCode(ErrorCode code, bool offerLog = false);
 // The same of a file, which the message names.
 ErrorCode ShowFileError(const std::string& path, ErrorCode code);
+// For a failure while a table is only read: the file is damaged unless the code says otherwise. Gives the code back.
+ErrorCode AsReadError(ErrorCode code);
 
 // For whoever has no caller to give a code to: start-up, destructors, window messages. One box at a time.
 ErrorCode ReportError(ErrorCode code);

@@ -66,7 +66,7 @@ void GTableView::OnInitialUpdate()
     m_bAttached = code == 0;
     m_bOpenFailed = code != 0;
     if (m_bOpenFailed) {
-        ShowErrorCode(code);
+        ShowFileError(GetDocument()->GetPathName(), AsReadError(code));
         GLog_ClearErrors();
         return;
     }
@@ -75,7 +75,6 @@ void GTableView::OnInitialUpdate()
 
 ErrorCode GTableView::Attach()
 {
-    if (!GetDocument()) return GLOG_FAIL(5000);
     GZview_View& model = *GetModel();
     model.SetWindow(this);
     GLOG_TRY(model.AttachTable(GetDocument()->GetTableHandle()));

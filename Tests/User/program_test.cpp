@@ -5,7 +5,27 @@
 #include "Platform/Base/process.h"
 #include "Tests/User/program.h"
 
+#include <random>
+
 namespace {
+
+// Hears all messages instead of the user.
+class Listener : public Shell
+{
+public:
+    Listener() { Shell::Use(this); }
+    ~Listener() override { Shell::Use(&m_before); }
+    void ShowMessage(const CString& text, Kind) override { heard.push_back(text.Bytes()); }
+    Answer Ask(const CString& question, Buttons) override
+    {
+        heard.push_back(question.Bytes());
+        return Answer::Cancel;
+    }
+    std::vector<std::string> heard;
+
+private:
+    Shell& m_before = Shell::Get();
+};
 
 size_t Windows()
 {
@@ -83,6 +103,29 @@ TEST_F(TheProgram, SaysOnceThatAFileIsDamagedAndGoesOn)
     }
     Open("population.qvt");
     EXPECT_EQ(Windows(), 1u);
+}
+
+TEST_F(TheProgram, ShowsADamagedTableOrSaysThatItIsDamaged)
+{
+    std::ifstream file(Path("population.qvt"), std::ios::binary);
+    const std::string whole{std::istreambuf_iterator<char>(file), {}}, damaged = Path("damaged.qvt");
+    std::mt19937 random(8);
+    for (int i = 0; i < 40; ++i) {
+        std::string bytes = whole;
+        for (int flips = 1 + i % 4; flips > 0; --flips)
+            bytes[random() % bytes.size()] = static_cast<char>(random());
+        std::ofstream(damaged, std::ios::binary) << bytes;
+        Listener listener;
+        OpenCommandLineFiles({damaged});
+        Drive::Settle();
+        if (GTabrixView* const grid = Main().GetActiveView()) {
+            Drive::Press(*grid, "Ctrl+End Ctrl+L");
+            Drive::Choose(Main(), ID_CLOSE_ALL);
+        }
+        EXPECT_LE(listener.heard.size(), 1u);
+        for (const std::string& message : listener.heard)
+            EXPECT_TRUE(message.ends_with("ry another copy of it.")) << message;
+    }
 }
 
 TEST_F(TheProgram, KeepsATableThatADiskHasNoRoomFor)
