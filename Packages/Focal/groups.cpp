@@ -95,27 +95,20 @@ class GroupCheck
 {
 public:
     GroupCheck(PFocal_Table& table, int32_t dimension)
-        : m_table(table),
-          m_dimension(dimension),
-          m_groups(table.dimensions[static_cast<size_t>(dimension)].groups),
-          m_listedBy(table.dimensions[static_cast<size_t>(dimension)].flags.size(), Nobody)
+        : m_table(table), m_dimension(dimension), m_groups(table.dimensions[static_cast<size_t>(dimension)].groups)
     {
     }
 
     ErrorCode Check(int32_t root)
     {
-        const ErrorCode code = Walk(root);
-        for (const int32_t item : m_listed)
-            m_listedBy[static_cast<size_t>(item)] = Nobody;
-        m_listed.clear();
-        return code;
+        m_listedBy.clear();
+        return Walk(root);
     }
 
     // The items that checked definitions reach.
     const std::vector<int32_t>& GetReached() const { return m_reached; }
 
 private:
-    static constexpr int32_t Nobody = -1;
     struct Step
     {
         int32_t item;
@@ -137,14 +130,12 @@ private:
                 continue;
             }
             const int32_t member = step.group->members[step.next++];
-            int32_t& listedBy = m_listedBy[static_cast<size_t>(member)];
-            if (listedBy != Nobody) {
+            const auto [listed, isNew] = m_listedBy.emplace(member, step.item);
+            if (!isNew) {
                 // A formula may use an item twice; a group may not count it twice.
-                if (kind != GFOCAL_FORMULA) code = RefuseTwice(member, listedBy, step.item);
+                if (kind != GFOCAL_FORMULA) code = RefuseTwice(member, listed->second, step.item);
                 continue;
             }
-            listedBy = step.item;
-            m_listed.push_back(member);
             const auto definition = m_groups.find(member);
             if (definition == m_groups.end()) continue;
             if (member == root) {
@@ -175,8 +166,7 @@ private:
     PFocal_Table& m_table;
     const int32_t m_dimension;
     const std::map<int32_t, PFocal_Group>& m_groups;
-    std::vector<int32_t> m_listedBy; // by item: the definition that this walk met it in first
-    std::vector<int32_t> m_listed;
+    std::map<int32_t, int32_t> m_listedBy; // by item: the definition that this walk met it in first
     std::vector<int32_t> m_reached;
 };
 
