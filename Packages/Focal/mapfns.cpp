@@ -40,41 +40,33 @@ ErrorCode HasStoredMaps(const PFocal_Table& table, bool& has)
 }
 
 // The first link of the dimension that names a file.
-ErrorCode FindLinkedMapFile(const PFocal_Table& table, int32_t dimension, std::string& path, int32_t& field)
+ErrorCode FindLinkToFile(const PFocal_Table& table, int32_t dimension, std::optional<PFocal_MapLink>& link)
 {
     Links links;
     GLOG_TRY(ReadLinks(table, links));
-    const auto link = std::ranges::find_if(links, [&](const PFocal_MapLink& candidate) {
+    const auto found = std::ranges::find_if(links, [&](const PFocal_MapLink& candidate) {
         return candidate.dimension == dimension && !candidate.path.IsEmpty();
     });
-    if (link == links.end()) return 0;
-    path = Path::FromStored(Path::Folder(table.path), link->path);
-    field = link->field;
+    if (found != links.end()) link = *found;
     return 0;
 }
 
-enum class First
-{
-    Links,
-    StoredMaps
-};
-
-// An empty path when there are no maps.
-ErrorCode FindMapFile(const PFocal_Table& table, int32_t dimension, First first, std::string& path, int32_t& field)
+// An empty path when there are no maps. An extract's data table uses its own before others.
+ErrorCode FindMapFile(const PFocal_Table& table, int32_t dimension, std::string& path, int32_t& field)
 {
     path.clear();
     field = 0;
     bool stored = false;
+    std::optional<PFocal_MapLink> link;
     GLOG_TRY(HasStoredMaps(table, stored));
-    if (!stored || first == First::Links) GLOG_TRY(FindLinkedMapFile(table, dimension, path, field));
-    if (path.empty() && stored) path = table.path;
+    if (!stored || table.HasCells()) GLOG_TRY(FindLinkToFile(table, dimension, link));
+    if (link) {
+        path = Path::FromStored(Path::Folder(table.path), link->path);
+        field = link->field;
+    } else if (stored) {
+        path = table.path;
+    }
     return 0;
-}
-
-// An extract's data table brings its own maps.
-First OrderOf(const PFocal_Table& table)
-{
-    return table.HasCells() ? First::Links : First::StoredMaps;
 }
 
 ErrorCode HasMaps(const PFocal_Table& table, int32_t dimension, bool& linked, bool& stored)
@@ -109,12 +101,13 @@ ErrorCode SeekMapIndex(PFocal_Table& table, int32_t dimension, int32_t item, PFo
 
 ErrorCode GetMapCode(PFocal_Table& table, int32_t dimension, int32_t item, CString& code)
 {
-    std::string path;
-    int32_t index = 0;
-    GLOG_TRY(FindMapFile(table, dimension, First::StoredMaps, path, index));
-    if (path.empty()) return 1; // callers try
+    bool stored = false;
+    std::optional<PFocal_MapLink> link;
+    GLOG_TRY(HasStoredMaps(table, stored));
+    if (!stored) GLOG_TRY(FindLinkToFile(table, dimension, link));
+    if (!stored && !link) return 1; // callers try
     PFocal_FieldValues values;
-    GLOG_TRY(values.Open(table, dimension, index));
+    GLOG_TRY(values.Open(table, dimension, link ? link->field : 0));
     GLOG_TRY(values.Seek(item));
     if (values.GetType() == PFOCAL_CODE) {
         code = values.GetCode().code;
@@ -189,7 +182,7 @@ ErrorCode GFocal_GetMapFile(GFocal_Handle handle, int32_t dimension, std::string
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        return FindMapFile(table, dimension, OrderOf(table), path, fieldIndex);
+        return FindMapFile(table, dimension, path, fieldIndex);
     });
 }
 
@@ -199,7 +192,7 @@ ErrorCode GFocal_GetMapField(GFocal_Handle handle, int32_t dimension, int32_t& f
         GLOG_TRY(table.CheckDimension(dimension));
         std::string path;
         int32_t index = 0;
-        GLOG_TRY(FindMapFile(table, dimension, OrderOf(table), path, index));
+        GLOG_TRY(FindMapFile(table, dimension, path, index));
         return PFocal_ToUserField(table, dimension, index, field);
     });
 }
