@@ -4,14 +4,6 @@ namespace {
 
 constexpr size_t LeastPoints = 3;
 
-ErrorCode ReadOutline(const PFocal_Table& table, const PFocal_MapGroupEntry& area, PFocal_MapOutline& outline)
-{
-    if (area.value == 0) return 0;
-    GIfile_Array component;
-    GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_MAPS, area.value, component));
-    return outline.Read(component);
-}
-
 // Turns `inside` round for every edge of the polygon to the right of the point.
 void CountCrossings(const PFocal_MapPolygon& polygon, const GPoint_Point& point, bool& inside)
 {
@@ -41,7 +33,7 @@ ErrorCode PFocal_MapArea::Contains(const PFocal_MapOutline& outline, const GPoin
 ErrorCode PFocal_MapArea::Read(PFocal_MapOutline& outline) const
 {
     return m_region->Read([&](PFocal_Table& table, const PFocal_MapGroupEntry& area) -> ErrorCode {
-        return ReadOutline(table, area, outline);
+        return PFocal_ReadMapOutline(table, area, outline);
     });
 }
 
@@ -50,7 +42,7 @@ ErrorCode PFocal_MapArea::Edit(FunctionRef<ErrorCode(std::vector<PFocal_MapPolyg
 {
     return m_region->Edit([&](PFocal_Table& table, PFocal_MapGroupEntry& area) -> ErrorCode {
         PFocal_MapOutline outline;
-        GLOG_TRY(ReadOutline(table, area, outline));
+        GLOG_TRY(PFocal_ReadMapOutline(table, area, outline));
         GLOG_TRY(edit(outline.polygons));
         GIfile_Array component;
         if (!outline.polygons.empty()) GLOG_TRY(outline.Write(component));

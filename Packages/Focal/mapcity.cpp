@@ -13,8 +13,7 @@ ErrorCode PFocal_MapCity::GetLocation(GPoint_Point& location) const
 ErrorCode PFocal_MapCity::SetLocation(const GPoint_Point& location)
 {
     return m_region->Edit([&](PFocal_Table&, PFocal_MapGroupEntry& city) -> ErrorCode {
-        const auto fits = [](int32_t coordinate) { return coordinate >= INT16_MIN && coordinate <= INT16_MAX; };
-        if (!fits(location.GetX()) || !fits(location.GetY())) return GLOG_FAIL(5030);
+        if (!PFocal_FitsMap(location)) return GLOG_FAIL(5030);
         city.left = city.right = location.GetX();
         city.top = city.bottom = location.GetY();
         return 0;

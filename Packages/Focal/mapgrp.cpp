@@ -136,9 +136,7 @@ ErrorCode PFocal_MapGroup::FindMemberAt(const GPoint_Point& point, std::optional
                 found = PFocal_MapCity::HitTest(member, point);
             } else if (GPoint_Rect(member.left, member.top, member.right, member.bottom).Contains(point)) {
                 PFocal_MapOutline outline;
-                GIfile_Array component;
-                GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_MAPS, member.value, component));
-                GLOG_TRY(outline.Read(component));
+                GLOG_TRY(PFocal_ReadMapOutline(table, member, outline));
                 GLOG_TRY(PFocal_MapArea::Contains(outline, point, testMode, found));
             }
             if (!found) continue;

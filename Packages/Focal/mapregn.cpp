@@ -2,19 +2,11 @@
 
 #include <algorithm>
 
-namespace {
-
-bool Fits(int32_t coordinate)
+bool PFocal_FitsMap(const GPoint_Point& point)
 {
-    return coordinate >= INT16_MIN && coordinate <= INT16_MAX;
+    const auto fits = [](int32_t coordinate) { return coordinate >= INT16_MIN && coordinate <= INT16_MAX; };
+    return fits(point.GetX()) && fits(point.GetY());
 }
-
-bool Fits(const GPoint_Point& point)
-{
-    return Fits(point.GetX()) && Fits(point.GetY());
-}
-
-} // namespace
 
 // ---- Outlines ----
 
@@ -46,8 +38,7 @@ ErrorCode PFocal_MapOutline::Write(GIfile_Array& component) const
     size_t points = 0;
     for (const PFocal_MapPolygon& polygon : polygons) {
         points += polygon.size();
-        if (!std::ranges::all_of(polygon, [](const GPoint_Point& point) { return Fits(point); }))
-            return GLOG_FAIL(5030);
+        if (!std::ranges::all_of(polygon, PFocal_FitsMap)) return GLOG_FAIL(5030);
     }
     if (points > INT16_MAX || polygons.size() > INT16_MAX) return GLOG_FAIL(5030);
     const size_t sizes = polygons.size() > 1 ? polygons.size() : 0;
@@ -80,6 +71,14 @@ GPoint_Rect PFocal_MapOutline::GetBounds() const
     return {left, top, right, bottom};
 }
 
+ErrorCode PFocal_ReadMapOutline(const PFocal_Table& table, const PFocal_MapGroupEntry& area, PFocal_MapOutline& outline)
+{
+    if (area.value == 0) return 0;
+    GIfile_Array component;
+    GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_MAPS, area.value, component));
+    return outline.Read(component);
+}
+
 // ---- Members ----
 
 ErrorCode PFocal_MapRegion::GetKind(PFocal_MapMemberKind& kind) const
@@ -109,7 +108,7 @@ ErrorCode PFocal_MapRegion::GetLabelPoint(GPoint_Point& point) const
 ErrorCode PFocal_MapRegion::SetLabelPoint(const GPoint_Point& point)
 {
     return Edit([&](PFocal_Table&, PFocal_MapGroupEntry& member) -> ErrorCode {
-        if (!Fits(point)) return GLOG_FAIL(5030);
+        if (!PFocal_FitsMap(point)) return GLOG_FAIL(5030);
         member.labelX = point.GetX();
         member.labelY = point.GetY();
         return 0;

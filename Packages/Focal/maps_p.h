@@ -89,6 +89,12 @@ struct PFocal_MapOutline
     [[nodiscard]] ErrorCode Write(GIfile_Array& component) const;
     GPoint_Rect GetBounds() const;
 };
+// An area that was never drawn has no polygons.
+ErrorCode PFocal_ReadMapOutline(const PFocal_Table& table, const PFocal_MapGroupEntry& area,
+                                PFocal_MapOutline& outline);
+
+// Whether a point can be stored.
+bool PFocal_FitsMap(const GPoint_Point& point);
 
 class PFocal_MapGroup;
 class PFocal_MapRegion;
