@@ -57,10 +57,6 @@ ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
     state.firstFree = state.items = state.deleted = 0;
     state.groups.clear();
     state.groupsChecked = false;
-    if (state.codes.wanted) {
-        DropCodeIndex(dimension);
-        GLOG_TRY(BuildCodeIndex(dimension));
-    }
     for (PFocal_DimensionLanguage& language : state.languages)
         GLOG_TRY(LoadNoteBits(*this, dimension, language));
 
@@ -83,6 +79,10 @@ ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
         state.groups.emplace(item, std::move(group));
     }
     PFocal_MarkGroups(state);
+    if (state.codes.wanted) {
+        DropCodeIndex(dimension);
+        GLOG_TRY(BuildCodeIndex(dimension));
+    }
     return 0;
 }
 

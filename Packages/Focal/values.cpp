@@ -81,18 +81,18 @@ ErrorCode PFocal_FieldValues::FindTexts()
 {
     m_newTexts.clear();
     m_ownTexts.clear();
+    std::shared_ptr<const PFocal_TextBlock> own;
+    // Several threads that read may not share what is kept.
+    auto& kept =
+        PFocal_TheEngine().threadSafe ? own : m_table->dimensions[static_cast<size_t>(m_dimension)].texts[m_field];
     // Blocks that are lent never change in place: the same characters, the same texts.
-    auto& kept = m_table->dimensions[static_cast<size_t>(m_dimension)].texts[m_field];
-    const bool threadSafe = PFocal_TheEngine().threadSafe;
-    if (!threadSafe && kept && !m_values.IsEmpty() && kept->block.Bytes().data() == m_values.Bytes().data()) {
-        m_texts = kept;
-        return 0;
+    if (!kept || m_values.IsEmpty() || kept->block.Bytes().data() != m_values.Bytes().data()) {
+        auto found = std::make_shared<PFocal_TextBlock>();
+        found->block = m_values;
+        if (!m_values.IsEmpty()) GLOG_TRY(GVchar_Read(found->block, found->texts));
+        kept = std::move(found);
     }
-    auto found = std::make_shared<PFocal_TextBlock>();
-    found->block = m_values;
-    if (!m_values.IsEmpty()) GLOG_TRY(GVchar_Read(found->block, found->texts));
-    m_texts = std::move(found);
-    if (!threadSafe) kept = m_texts;
+    m_texts = kept;
     return 0;
 }
 

@@ -1,3 +1,4 @@
+#include "Packages/Focal/focal_p.h"
 #include "Packages/Jdate/jdate.h"
 #include "Tests/Packages/Focal/cells_fixture.h"
 
@@ -99,6 +100,20 @@ TEST_F(StructureTest, ItemsAreFoundByCodeAndGiveTheirSlotsFree)
     Must(GFocal_GetItemByCode(table, 0, "d", item));
     EXPECT_EQ(item, 3);
     EXPECT_EQ(GFocal_GetItemByCode(table, 0, "a", item), 5607u);
+}
+
+// A look-up may not change anything then: the index is made when items are.
+TEST_F(StructureTest, FindsItemsOfATableThatGrewWhileThreadSafe)
+{
+    Create({1});
+    PFocal_TheEngine().threadSafe = true;
+    AddItems(0, 20);
+    for (int32_t i = 0; i < 21; ++i) {
+        int32_t item = -1;
+        EXPECT_EQ(GFocal_GetItemByCode(table, 0, CString::Formatted("I%d", i), item), 0u);
+        EXPECT_EQ(item, i);
+    }
+    PFocal_TheEngine().threadSafe = false;
 }
 
 TEST_F(StructureTest, AVisitorMayAddItems)
