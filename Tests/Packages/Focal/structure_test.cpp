@@ -127,6 +127,25 @@ TEST_F(StructureTest, AVisitorMayAddItems)
         return 0;
     }));
     EXPECT_EQ(seen, (std::vector<int32_t>{0, 1, 2, 3, 4, 5, 6, 7}));
+
+    int32_t matches = 0;
+    Must(GFocal_ForEachMatchingItem(table, 0, 0, "I", GFOCAL_SEARCH_PART, [&](int32_t item, bool&) -> ErrorCode {
+        Add(0, CString::Formatted("I of %d", item).c_str());
+        Must(GFocal_DeleteItem(table, 0, item));
+        ++matches;
+        return 0;
+    }));
+    EXPECT_EQ(matches, 10); // the nine that were there, and one that came behind them
+    Must(GFocal_AddDimension(table, "Years", 1));
+    Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_ANNUAL));
+    int32_t item = 0;
+    Must(GFocal_AddTimePeriod(table, 1, GFOCAL_PERIOD_AFTER_LAST, item));
+    Must(GFocal_ForEachPeriod(table, 1, 0, [&](int32_t, int32_t day, bool& stop) -> ErrorCode {
+        Must(GFocal_AddTimePeriod(table, 1, GFOCAL_PERIOD_AFTER_LAST, item));
+        stop = day == Day(1989, 1);
+        return 0;
+    }));
+    EXPECT_EQ(item, 10);
 }
 
 TEST_F(StructureTest, DimensionsMoveWithAllTheyHave)
