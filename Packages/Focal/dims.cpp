@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int32_t MostNameCharacters = 16;
-
 // The later dimensions close up over the place. Each move writes first what waits in memory: a full disk shows before
 // anything has changed.
 ErrorCode CloseGap(PFocal_Table& table, int32_t dimension)
@@ -35,9 +33,7 @@ ErrorCode PFocal_Table::CreateDimension(const CString& name, int32_t position)
     const int32_t end = PFocal_HasTimeSeries(*this) ? count - 1 : count; // a time series stands last
     if (position < 0 || position > end) return GLOG_FAIL(5634);
     if (count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
-    if (name.IsEmpty()) return GLOG_FAIL(5587);
-    if (name.GetLength() > MostNameCharacters)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
+    GLOG_TRY(PFocal_CheckDimensionName(name));
 
     for (int32_t later = PFOCAL_FIRST_DIMENSION + count; later > PFOCAL_FIRST_DIMENSION + position; --later)
         GLOG_TRY(GIfile_MoveSubfile(file.get(), later, later - 1));

@@ -15,6 +15,12 @@ int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CStri
     return -1;
 }
 
+ErrorCode PFocal_CheckDimensionName(const CString& name)
+{
+    if (name.IsEmpty()) return GLOG_FAIL(5587);
+    return name.GetLength() <= 16 ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
+}
+
 namespace {
 
 // A public call on one dimension in one language: the body gets the dimension's state in that language.
@@ -76,8 +82,7 @@ ErrorCode GFocal_SetDimensionName(GFocal_Handle handle, int32_t dimension, int32
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        if (name.IsEmpty()) return GLOG_FAIL(5587);
-        if (name.GetLength() > 16) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
+        GLOG_TRY(PFocal_CheckDimensionName(name));
         for (int32_t other = 0; other < table.DimensionCount(); ++other)
             for (const PFocal_DimensionLanguage& texts : table.dimensions[static_cast<size_t>(other)].languages)
                 if (other != dimension && texts.name == name) return GLOG_FAIL(5587);

@@ -110,6 +110,8 @@ ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConv
 
 // -1 when no dimension has the name in any language.
 int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CString& name);
+// 5587 for an empty name and one of more than 16 characters.
+ErrorCode PFocal_CheckDimensionName(const CString& name);
 
 // ---- codes: items ----
 

@@ -523,6 +523,18 @@ TEST_F(StructureTest, CodesBecomePeriodsAndPeriodsCodes)
     Must(GFocal_GetViewCurrentItem(table, 1, item));
     EXPECT_EQ(item, 3);
 
+    // The month comes last and brings the other settings with it.
+    for (const int32_t kept : {0, 2}) {
+        Must(GFocal_SetViewAggregation(table, 2));
+        Must(GFocal_SetViewMovingAverage(table, 17)); // ignored
+        if (kept != 0) Must(GFocal_SetViewFiscalMonth(table, 4));
+        Reopen();
+        int32_t method = -1, periods = -1;
+        Must(GFocal_GetViewAggregation(table, method));
+        Must(GFocal_GetViewMovingAverage(table, periods));
+        EXPECT_EQ(std::pair(method, periods), std::pair(kept, 0));
+    }
+
     Must(GFocal_AddTimePeriod(table, 1, Day(2001, 7), item));
     EXPECT_EQ(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_ANNUAL), 5610u);
     Must(GFocal_SetDimensionType(table, 1, GFOCAL_NORMAL_DIMENSION, 0));
@@ -546,6 +558,10 @@ TEST_F(StructureTest, DecimalsBelongToOneDimension)
     Must(GFocal_DeleteItem(table, 1, 1));
     Reopen();
     Must(GFocal_SetItemDecimal(table, 1, 0, 9));
+    GFocal_Handle reader = GFOCAL_NO_TABLE;
+    Must(GFocal_Open(Path(), GFocal_OpenMode::Read, reader));
+    Must(GFocal_SetItemDecimal(reader, 1, 0, 8)); // does nothing
+    Must(GFocal_Close(reader));
     Must(GFocal_GetItemDecimals(table, 1, decimals));
     EXPECT_EQ(decimals, (std::vector<uint8_t>{9, 1, 4, 1}));
     Must(GFocal_RemoveItemDecimals(table));
