@@ -95,11 +95,6 @@ ErrorCode PFocal_Table::DeleteField(int32_t dimension, int32_t index)
     GLOG_TRY(OpenFieldBlocks(dimension, index, blocks));
     PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
     const int32_t directory = state.fields[static_cast<size_t>(index)].blocks;
-    // Components keep their numbers: what is not needed any more stays behind, empty.
-    for (int32_t block = 0; block < blocks.count; ++block)
-        GLOG_TRY(PFocal_WriteFieldBlock(*this, dimension, blocks, block, GIfile_Array()));
-    GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, directory, GIfile_Array()));
-
     state.fields.erase(state.fields.begin() + index);
     state.texts.erase(directory);
     const auto follow = [&](int32_t& field) { field = field == index ? 0 : field > index ? field - 1 : field; };
@@ -109,6 +104,11 @@ ErrorCode PFocal_Table::DeleteField(int32_t dimension, int32_t index)
     }
     changed = true;
     GLOG_TRY(PFocal_RenumberMapFields(*this, dimension, index));
+
+    // Components keep their numbers: what is not needed any more stays behind, empty.
+    for (int32_t block = 0; block < blocks.count; ++block)
+        GLOG_TRY(PFocal_WriteFieldBlock(*this, dimension, blocks, block, GIfile_Array()));
+    GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, directory, GIfile_Array()));
     return 0;
 }
 

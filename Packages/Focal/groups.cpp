@@ -283,15 +283,15 @@ ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item)
     PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
     const auto group = state.groups.find(item);
     if (group == state.groups.end()) return GLOG_FAIL(5608);
-    GLOG_TRY(GIfile_WriteComponent(table.file.get(), Subfile(dimension), group->second.component, GIfile_Array()));
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
     GLOG_TRY(values.Seek(item));
     PFocal_CodeRecord record = values.GetCode();
-    record.group = 0;
+    const int32_t component = std::exchange(record.group, 0);
     values.SetCode(record);
     GLOG_TRY(values.Save());
     state.groups.erase(group);
+    GLOG_TRY(GIfile_WriteComponent(table.file.get(), Subfile(dimension), component, GIfile_Array()));
     return 0;
 }
 
