@@ -29,6 +29,8 @@ public:
     void OnIdle() override;
 
     CMultiDocTemplate& GetTemplate(GTabrixApp_Window kind) const { return *m_templates[static_cast<size_t>(kind)]; }
+    // Shows a long job, of the table engine too, between its Begin and End.
+    GStatus_Bar& GetProgress() { return m_progress; }
     // Texts, menus, keys and help follow; tables that are open do not.
     ErrorCode ApplyLanguage(GLang_ID language);
     // The two texts under which the program speaks to the user.
@@ -74,6 +76,6 @@ private:
     bool m_settingsFailed = false;           // to be written at the end
     CReadWatch m_instanceWatch;
     GDialog_Shell m_shell;
-    GStatus_Bar m_progress; // of the table engine
+    GStatus_Bar m_progress;
     std::vector<CMultiDocTemplate*> m_templates;
 };

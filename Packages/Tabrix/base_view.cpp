@@ -2,6 +2,7 @@
 
 #include "Packages/Langm/langm.h"
 #include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/dimension_list.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
@@ -88,6 +89,19 @@ void GTabrixView::EndCommand(ErrorCode code)
 
 // ---- closing -------------------------------------------------------------------------------------------------------
 
+// With the progress in sight when the cells of deleted items are taken out, which takes its time.
+static ErrorCode SaveTable(GFocal_Handle table)
+{
+    bool takesLong = false;
+    GLOG_TRY(GFocal_NeedsPurge(table, takesLong));
+    if (!takesLong) return GFocal_Save(table);
+    GStatus_Bar& progress = GTabrixApp::Get()->GetProgress();
+    GLOG_TRY(progress.Begin(true));
+    const ErrorCode code = GFocal_Save(table);
+    const ErrorCode ended = progress.End();
+    return code ? code : ended;
+}
+
 ErrorCode GTabrixView::QueryClose(bool& mayClose)
 {
     mayClose = m_nBusy == Idle;
@@ -110,8 +124,8 @@ ErrorCode GTabrixView::QueryClose(bool& mayClose)
         return code;
     }
     // Here, where the user can still keep the window when the disk is full.
-    if (isTemporary || document.GetOpenFlag() || m_pModel->IsReadOnly()) return 0;
-    const ErrorCode code = GFocal_Save(m_pModel->GetTable());
+    if (isTemporary || m_pModel->IsReadOnly()) return 0;
+    const ErrorCode code = SaveTable(m_pModel->GetTable());
     mayClose = code == 0;
     return code == 0 ? code : GLOG_FAIL(code);
 }

@@ -150,6 +150,19 @@ TEST_F(TheProgram, KeepsATableThatADiskHasNoRoomFor)
     EXPECT_EQ(Windows(), 0u);
 }
 
+TEST_F(TheProgram, DeletesNoFileButItsOwn)
+{
+    for (const bool isTemporary : {false, true}) {
+        GTableView& grid = Open("population.qvt");
+        EXPECT_EQ(grid.GetModel()->DeleteItem(0, GZview_PositionIndex(0)), 0u);
+        grid.GetDocument()->SetTemporaryTable(isTemporary);
+        grid.GetDocument()->SetOpenFlag(true);
+        if (isTemporary) Drive::AnswerNext(IDNO); // to saving it
+        Drive::Choose(Main(), ID_FILE_CLOSE);
+        EXPECT_EQ(FileExists(Path("population.qvt")), !isTemporary);
+    }
+}
+
 TEST_F(TheProgram, SpeaksAnotherLanguage)
 {
     Open("population.qvt");
