@@ -64,8 +64,9 @@ public:
         if (GLog_Initialize({}) || GLangm_Initialize("TRES")) return false;
         for (const std::string& option : m_options)
             if (option.starts_with("/L")) ChooseLanguage(option.substr(2, 3));
-        const CPoint center = GetScreenRect().CenterPoint();
-        const CRect place{center.x - WIDTH / 2, center.y - HEIGHT / 2, center.x + WIDTH / 2, center.y + HEIGHT / 2};
+        const CRect screen = GetScreenRect();
+        const int x = screen.CenterPoint().x - WIDTH / 2, y = screen.top + screen.Height() * 5 / 8; // below messages
+        const CRect place{x, y, x + WIDTH, y + HEIGHT};
         if (!m_window.Create({}, {}, WS_POPUP | WS_VISIBLE, place, nullptr)) return false;
         m_window.SetTimer(1, SECONDS * 1000);
         SetMainWnd(&m_window);
