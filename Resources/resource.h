@@ -572,6 +572,7 @@
 #define IDC_HELP 1000
 #define IDD_DIMENSION_LIST 3019
 #define IDC_DIMENSION_LIST 2332
+#define IDI_NOTE 32328
 #define IDB_GROUP_LEVEL 32337
 
 // Platform/Window

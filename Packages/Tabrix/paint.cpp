@@ -16,23 +16,10 @@ static constexpr std::string_view CellTruncationMark = "\xab...";
 
 // ---- marks and boxes -----------------------------------------------------------------------------------------------
 
-// A blue disc with a white "i".
 static void DrawNoteMark(CDC& dc, const CRect& mark)
 {
-    struct Run
-    {
-        int y, from, to;
-    };
-    static constexpr Run Disc[]{{1, 5, 9},  {2, 3, 11}, {3, 2, 12}, {4, 2, 12},  {5, 1, 13},  {6, 1, 13},
-                                {7, 1, 13}, {8, 1, 13}, {9, 2, 12}, {10, 2, 12}, {11, 3, 11}, {12, 5, 9}};
-    static constexpr Run Letter[]{{3, 6, 8}, {4, 6, 7}, {6, 5, 8},  {7, 4, 5}, {7, 6, 8},
-                                  {8, 6, 8}, {9, 6, 8}, {9, 9, 10}, {10, 6, 9}};
-    const auto draw = [&](std::span<const Run> runs, COLORREF color) {
-        for (const Run& run : runs)
-            dc.FillSolidRect({mark.left + run.from, mark.top + run.y, mark.left + run.to, mark.top + run.y + 1}, color);
-    };
-    draw(Disc, RGB(5, 108, 249));
-    draw(Letter, White);
+    static const CBitmap picture = CBitmap::LoadIcon(IDI_NOTE, mark.Width());
+    dc.StretchBlt(mark, picture);
 }
 
 // The picture is black on white; only the black is drawn, on a dark ground in white.
