@@ -1,10 +1,8 @@
+#include "Benchmarks/measure.h"
 #include "Packages/Focal/focal.h"
 
 #include <algorithm>
 #include <array>
-#include <chrono>
-#include <cstdio>
-#include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
 #include <filesystem>
@@ -21,21 +19,6 @@ namespace {
 constexpr int32_t Rows = 2442;
 constexpr int32_t Columns = 4096; // 10 million cells
 constexpr int32_t ManyItems = 500'000;
-
-void Must(ErrorCode code)
-{
-    if (code == 0) return;
-    std::printf("the engine answers %u\n", code);
-    std::exit(1);
-}
-
-template <class Work>
-double Time(Work&& work)
-{
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 // Without waiting for the disk, or for others who use the machine.
 template <class Work>

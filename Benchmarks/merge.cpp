@@ -1,9 +1,7 @@
+#include "Benchmarks/measure.h"
 #include "Packages/Focal/focal.h"
 
 #include <algorithm>
-#include <chrono>
-#include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <numeric>
 #include <unistd.h>
@@ -16,21 +14,6 @@ namespace {
 constexpr int32_t Rows = 2000;
 constexpr int32_t Columns = 4000; // 8 million cells
 constexpr int32_t ManyItems = 300'000;
-
-void Must(ErrorCode code)
-{
-    if (code == 0) return;
-    std::printf("the engine answers %u\n", code);
-    std::exit(1);
-}
-
-template <class Work>
-double Time(Work&& work)
-{
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 void Report(const char* what, double seconds, const char* other, double otherSeconds)
 {

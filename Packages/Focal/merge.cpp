@@ -49,11 +49,11 @@ ErrorCode MergeInto(GFocal_Handle handle, std::string_view sourcePath, GFocal_Me
 }
 
 // The merged copy becomes the table. Without success the old one is open again, and the copy stays.
-ErrorCode Replace(GFocal_Handle& handle, const std::string& path, const std::string& copy)
+ErrorCode Replace(GFocal_Handle& handle, const std::string& path, const std::string& file, const std::string& copy)
 {
     ErrorCode code = GFocal_Close(handle);
-    (void)CopyAccessRights(path, copy);
-    if (code == 0) code = GNfile_ErrnoToCode(RenameOver(copy, path));
+    (void)CopyAccessRights(file, copy);
+    if (code == 0) code = GNfile_ErrnoToCode(RenameOver(copy, file));
     const ErrorCode opened = GFocal_Open(path, GFocal_OpenMode::Any, handle);
     return code != 0 ? GLOG_FAIL(code) : opened;
 }
@@ -77,9 +77,10 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
             return GFocal_Save(handle);
         }
 
-        const std::string path = std::filesystem::canonical(table->path); // not a link to it
+        const std::string path = table->path;
+        const std::string file = std::filesystem::canonical(path); // which the path may be a link to
         std::string copy;
-        GLOG_TRY(PFocal_MakeMergeCopy(*table, path, sourcePath, copy));
+        GLOG_TRY(PFocal_MakeMergeCopy(*table, file, sourcePath, copy));
         GFocal_Handle merged = GFOCAL_NO_TABLE;
         const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
             GLOG_TRY(GFocal_Open(copy, GFocal_OpenMode::Write, merged));
@@ -90,7 +91,7 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
             (void)(merged != GFOCAL_NO_TABLE ? GFocal_CloseAndDelete(merged) : GNfile_Delete(copy));
             return GLOG_FAIL(code);
         }
-        return Replace(handle, path, copy);
+        return Replace(handle, path, file, copy);
     });
 }
 

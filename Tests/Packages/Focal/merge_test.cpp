@@ -189,7 +189,14 @@ TEST_F(MergeTest, TheOtherTableWinsWhereBothHoldSomething)
         Must(GFocal_Close(other));
     }
 
+    const std::string direct = PathOf("direct.ivt");
+    const std::string link = PathOf("link.ivt");
+    Must(GFocal_Close(table));
+    std::filesystem::copy_file(path, direct);
+    std::filesystem::create_symlink(path, link);
+    Must(GFocal_Open(link, GFocal_OpenMode::Write, table));
     ASSERT_EQ(GFocal_MergeTable(table, source, true, nullptr), 0u);
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
     Cells merged;
     std::map<std::string, std::string> mergedRegions;
     ReadCells(table, merged);
@@ -207,11 +214,17 @@ TEST_F(MergeTest, TheOtherTableWinsWhereBothHoldSomething)
     Must(GFocal_GetMissingValueText(table, 3, GLANG_FRENCH, nullptr, &text));
     EXPECT_EQ(text, "x 25");
 
-    Must(GFocal_Close(table));
     EXPECT_FALSE(FileExists(PathOf("table.QV$")));
+    const std::string all = DescribeTable(table);
+    Must(GFocal_Close(table));
     bool valid = false;
     Must(GFocal_ValidateTable(path, valid, {}));
     EXPECT_TRUE(valid);
+
+    // Merged where it lies, the table says the same.
+    Must(GFocal_Open(direct, GFocal_OpenMode::Write, table));
+    Must(GFocal_MergeTable(table, source, false, nullptr));
+    EXPECT_EQ(DescribeTable(table), all);
 }
 
 TEST_F(MergeTest, AsksWhenTextsDoNotAgree)
