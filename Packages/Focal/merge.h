@@ -12,11 +12,11 @@ ErrorCode GFocal_CopyDimension(GFocal_Handle source, int32_t sourceDimension, GF
 
 // ---- Merging ----
 
+// What has the same symbol as something in the table in one language, and another one in the next.
 enum class GFocal_MergeConflict
 {
-    NoCommonLanguage, // no text can be compared: missing values become the first one, footnotes stay behind
-    Footnotes,        // some have the same mark in one language and another in the next: they stay behind
-    MissingValues     // likewise: they all become the first one
+    Footnotes,    // they stay behind
+    MissingValues // they all become the first one
 };
 
 // Asks somebody whether to merge all the same.

@@ -57,11 +57,8 @@ public:
             const auto own = m_own.begin(), end = own + static_cast<std::ptrdiff_t>(present);
             auto same = std::find_if(own, end, [&](const Texts& each) { return IsSame(each, texts); });
             if (same != end) {
-                for (const PFocal_CommonLanguage& language : m_languages) {
-                    auto& pair = (*same)[language.target];
-                    m_changed = m_changed || pair->description != texts[language.target]->description;
-                    pair = texts[language.target];
-                }
+                for (const PFocal_CommonLanguage& language : m_languages)
+                    TakeDescription(texts[language.target]->description, (*same)[language.target]->description);
             } else {
                 if (std::any_of(own, end, [&](const Texts& each) { return IsHalfSame(each, texts); })) conflict = true;
                 same = m_own.insert(m_own.end(), texts);
@@ -82,6 +79,13 @@ public:
     }
 
 private:
+    void TakeDescription(const CString& description, CString& own)
+    {
+        if (description.IsEmpty() || description == own) return;
+        own = description;
+        m_changed = true;
+    }
+
     // In the languages of the target. Those that the source lacks borrow from the first common one.
     ErrorCode ReadTexts(int32_t position, Texts& texts)
     {
@@ -121,13 +125,11 @@ private:
     bool m_changed = false;
 };
 
-// A table without languages is in English here.
+// At least one: dimensions are matched in a language that both have. A table without languages is in English here.
 std::vector<PFocal_CommonLanguage> FindTextLanguages(const PFocal_Table& target, const PFocal_Table& source)
 {
     if (target.hasLanguageTable) return PFocal_FindCommonLanguages(target, source);
-    const int32_t slot = source.FindLanguageSlot(GLANG_ENGLISH);
-    if (slot < 0) return {};
-    return {{0, 0, static_cast<size_t>(slot)}};
+    return {{0, 0, static_cast<size_t>(source.TextSlot(GLANG_ENGLISH))}};
 }
 
 ErrorCode PFocal_MatchDefinitions(PFocal_Table& target, const PFocal_Table& source, Definitions& definitions,
@@ -137,9 +139,6 @@ ErrorCode PFocal_MatchDefinitions(PFocal_Table& target, const PFocal_Table& sour
     const bool hasFootnotes = from.footnotes->GetCount() != 0;
     const bool hasMissingValues = (source.information.missingMode & PFOCAL_KEEP_MISSING) != 0;
     const std::vector<PFocal_CommonLanguage> languages = FindTextLanguages(target, source);
-    if (languages.empty())
-        return hasFootnotes || hasMissingValues ? Ask(question, GFocal_MergeConflict::NoCommonLanguage) : 0;
-
     bool conflict = false;
     if (hasFootnotes) {
         DefinitionMerge merge(target, *to.footnotes, source, *from.footnotes, languages);
