@@ -69,17 +69,6 @@ ErrorCode FindMapFile(const PFocal_Table& table, int32_t dimension, std::string&
     return 0;
 }
 
-ErrorCode HasMaps(const PFocal_Table& table, int32_t dimension, bool& linked, bool& stored)
-{
-    linked = stored = false;
-    Links links;
-    GLOG_TRY(ReadLinks(table, links));
-    for (const PFocal_MapLink& link : links)
-        if (dimension < 0 || link.dimension == dimension) (link.path.IsEmpty() ? stored : linked) = true;
-    if (stored) GLOG_TRY(HasStoredMaps(table, stored));
-    return 0;
-}
-
 CString MapIndexField()
 {
     return PFocal_GetSystemFieldName(PFocal_SystemField::MapIndex);
@@ -133,6 +122,17 @@ ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& li
     links.resize(static_cast<size_t>(rows.GetRows()));
     for (int32_t row = 0; PFocal_MapLink & link : links)
         GLOG_TRY(link.Read(rows.Row(row++)));
+    return 0;
+}
+
+ErrorCode PFocal_HasMaps(GIfile_File* file, int32_t dimension, bool& linked, bool& stored)
+{
+    linked = stored = false;
+    Links links;
+    GLOG_TRY(PFocal_ReadMapLinks(file, links));
+    for (const PFocal_MapLink& link : links)
+        if (dimension < 0 || link.dimension == dimension) (link.path.IsEmpty() ? stored : linked) = true;
+    if (stored) GLOG_TRY(GIfile_ComponentExists(file, PFOCAL_MAPS, 0, stored));
     return 0;
 }
 
@@ -200,13 +200,14 @@ ErrorCode GFocal_GetMapField(GFocal_Handle handle, int32_t dimension, int32_t& f
 ErrorCode GFocal_HasMaps(GFocal_Handle handle, bool& linked, bool& stored)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read,
-                       [&](PFocal_Table& table) -> ErrorCode { return HasMaps(table, -1, linked, stored); });
+                       [&](PFocal_Table& table) { return PFocal_HasMaps(table.file.get(), -1, linked, stored); });
 }
 
 ErrorCode GFocal_HasDimensionMap(GFocal_Handle handle, int32_t dimension, bool& linked, bool& stored)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read,
-                       [&](PFocal_Table& table) -> ErrorCode { return HasMaps(table, dimension, linked, stored); });
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) {
+        return PFocal_HasMaps(table.file.get(), dimension, linked, stored);
+    });
 }
 
 ErrorCode GFocal_GetItemMap(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& mapIndex, CString* code)

@@ -62,6 +62,8 @@ using PFocal_MapMembers = std::vector<PFocal_MapGroupEntry>;
 
 // Which dimensions have maps, and where: the list in subfile 0. 5582 for anything else.
 ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& links);
+// Whether a dimension, or with -1 any one, has maps in another file and in the table itself.
+ErrorCode PFocal_HasMaps(GIfile_File* file, int32_t dimension, bool& linked, bool& stored);
 
 // 5000 for a directory or a list of another shape. Writing a read-only file answers 5593.
 ErrorCode PFocal_ReadMapDirectory(const PFocal_Table& table, PFocal_MapDirectory& directory);

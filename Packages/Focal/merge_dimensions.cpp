@@ -96,6 +96,7 @@ public:
     {
         m_to.newCodesRule = m_from.newCodesRule;
         GLOG_TRY(AddItems());
+        GLOG_TRY(MergeDecimals());
         GLOG_TRY(MergeFields());
         for (const PFocal_CommonLanguage& language : PFocal_FindCommonLanguages(m_target, m_source)) {
             GLOG_TRY(MergeNotes(language));
@@ -110,6 +111,7 @@ private:
     {
         int32_t from;
         int32_t to;
+        bool isNew;
     };
 
     ErrorCode AddItems()
@@ -118,18 +120,40 @@ private:
         GLOG_TRY(codes.Open(m_source, m_dimension, 0));
         for (int32_t item = 0; int32_t & place : m_map) {
             const int32_t from = item++;
-            if (place == NewItem) {
+            const bool isNew = place == NewItem;
+            if (isNew) {
                 GLOG_TRY(codes.Seek(from));
                 GLOG_TRY(codes.GetType() == PFOCAL_DATE
                              ? PFocal_AddTimePeriod(m_target, m_dimension, codes.GetDay(), place)
                              : PFocal_AddItem(m_target, m_dimension, codes.GetCode().code, place));
             }
-            if (place != NoItem) m_items.push_back({from, place});
+            if (place != NoItem) m_items.push_back({from, place, isNew});
         }
         m_writeOrder.resize(m_items.size());
         std::iota(m_writeOrder.begin(), m_writeOrder.end(), size_t{0});
         std::ranges::sort(m_writeOrder, {}, [&](size_t i) { return m_items[i].to; });
         return 0;
+    }
+
+    // Items show the decimals that the source gives them; without any, new ones show those of the whole table. One
+    // dimension may have decimals: those that the target has elsewhere stay.
+    ErrorCode MergeDecimals()
+    {
+        bool has = false, brings = false;
+        int32_t place = -1, other = -1;
+        GLOG_TRY(GFocal_FindItemDecimals(m_target.slot, has, place));
+        GLOG_TRY(GFocal_FindItemDecimals(m_source.slot, brings, other));
+        brings = brings && other == m_dimension;
+        if (has ? place != m_dimension : !brings) return 0;
+
+        const auto common = static_cast<uint8_t>(m_target.information.decimals);
+        std::vector<uint8_t> own(static_cast<size_t>(m_to.Slots()), common), brought;
+        if (has) GLOG_TRY(GFocal_GetItemDecimals(m_target.slot, m_dimension, own));
+        if (brings) GLOG_TRY(GFocal_GetItemDecimals(m_source.slot, m_dimension, brought));
+        for (const Pair& item : m_items)
+            if (brings || item.isNew)
+                own[static_cast<size_t>(item.to)] = brings ? brought[static_cast<size_t>(item.from)] : common;
+        return GFocal_SetItemDecimalsList(m_target.slot, m_dimension, own);
     }
 
     // ---- Fields ----
@@ -139,18 +163,11 @@ private:
         return (field.type & (PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD)) == 0 && !PFocal_IsSystemField(field.name);
     }
 
-    // Of the engine's own fields the decimals of items count, where the table has them in the same dimension.
-    bool IsMerged(const PFocal_FieldRecord& field) const
-    {
-        const std::string_view decimals = PFocal_GetSystemFieldName(PFocal_SystemField::Decimals);
-        return IsUserField(field) || (field.name == decimals && PFocal_HasField(m_target, m_dimension, decimals));
-    }
-
     ErrorCode MergeFields()
     {
         for (size_t index = 1; index < m_from.fields.size(); ++index) {
             const PFocal_FieldRecord& field = m_from.fields[index];
-            if (!IsMerged(field)) continue;
+            if (!IsUserField(field)) continue;
             int32_t place = 0;
             GLOG_TRY(FindOrAddField(field, place));
             TakeLayout(field, m_to.fields[static_cast<size_t>(place)]);
@@ -162,7 +179,7 @@ private:
     ErrorCode FindOrAddField(const PFocal_FieldRecord& field, int32_t& place)
     {
         for (size_t index = 1; index < m_to.fields.size(); ++index)
-            if (m_to.fields[index].name == field.name && IsMerged(m_to.fields[index])) {
+            if (m_to.fields[index].name == field.name && IsUserField(m_to.fields[index])) {
                 place = static_cast<int32_t>(index);
                 return 0;
             }

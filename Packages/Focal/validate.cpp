@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int32_t LongestOpeningLine = 256;
+constexpr int32_t LongestPath = 243; // with what stands around it a line has 256 characters at most
 
 // Formats by age; the current one is the newest.
 int32_t Rank(int32_t format)
@@ -61,9 +61,8 @@ ErrorCode PFocal_Validator::Open(std::string_view table, const std::string& repo
     if (!report.empty())
         GLOG_TRY(FileExists(report) ? GNfile_OpenUpdate(report, m_report, false) : GNfile_CreateNew(report, m_report));
     const CString shown = Path::Shown(table);
-    const CString opening = "Validating " + shown;
-    if (opening.GetLength() > LongestOpeningLine) return GLOG_FAIL(5000);
-    WriteLine(opening);
+    if (shown.GetLength() > LongestPath) return GLOG_FAIL(5000);
+    WriteLine("Validating " + shown);
 
     bool isContainer = false;
     const ErrorCode code = GIfile_TestFile(table, isContainer);

@@ -151,10 +151,9 @@ ErrorCode PFocal_Validator::CheckDimensionEntry(int32_t dimension, GZbtree_Strin
         return Stop("Dimension %s has an invalid dimension type.", record.name);
     m_hasTimeSeries = m_hasTimeSeries || record.type == GFOCAL_TIME_SERIES_DIMENSION;
     if (record.type == GFOCAL_GEOGRAPHIC_DIMENSION) {
-        std::vector<PFocal_MapLink> links;
-        GLOG_TRY(PFocal_ReadMapLinks(m_file.get(), links));
-        if (std::ranges::count(links, dimension, &PFocal_MapLink::dimension) == 0)
-            Warn("The Geographic dimension %d has no maps.", dimension);
+        bool linked = false, stored = false;
+        GLOG_TRY(PFocal_HasMaps(m_file.get(), dimension, linked, stored));
+        if (!linked && !stored) Warn("The Geographic dimension %d has no maps.", dimension);
     }
     if ((record.newCodesRule & 4) != 0) Warn("Dimension %s has an invalid dimension flag.", record.name);
     return 0;

@@ -14,9 +14,10 @@ constexpr int32_t UsedByPart = -2; // not shown itself, but a place within it is
 
 ErrorCode PFocal_Validator::CheckMaps()
 {
+    bool linked = false, stored = false;
     std::vector<PFocal_MapLink> links;
+    GLOG_TRY(PFocal_HasMaps(m_file.get(), -1, linked, stored));
     GLOG_TRY(PFocal_ReadMapLinks(m_file.get(), links));
-    const bool stored = std::ranges::any_of(links, [](const PFocal_MapLink& link) { return link.path.IsEmpty(); });
     for (int32_t dimension = 0; dimension < DimensionCount(); ++dimension) {
         const auto link = std::ranges::find_if(
             links, [&](const PFocal_MapLink& each) { return each.dimension == dimension && !each.path.IsEmpty(); });

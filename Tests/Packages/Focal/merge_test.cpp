@@ -87,6 +87,7 @@ protected:
         Must(GFocal_CreateTable(source, handle));
         Fill(handle, content);
         Must(GFocal_SetFileNotes(handle, GLANG_FRENCH, "Nouvelles notes"));
+        Must(GFocal_SetItemDecimalsList(handle, 0, std::array<uint8_t, 5>{1, 2, 3, 4, 5}));
         Must(GFocal_Close(handle));
     }
 
@@ -166,6 +167,7 @@ TEST_F(MergeTest, TheOtherTableWinsWhereBothHoldSomething)
 {
     Fill(table, {{"A", "B", "C"}, 1990, {"..", "x"}, {"1"}, 1});
     Must(GFocal_SetTitle(table, GLANG_FRENCH, "Titre"));
+    Must(GFocal_SetDecimals(table, 7));
     MakeSource({{"D", "C", "E", "A", "F"}, 1991, {"x", "q"}, {"2", "1"}, 20});
     Cells cells;
     std::map<std::string, std::string> regions;
@@ -208,7 +210,9 @@ TEST_F(MergeTest, TheOtherTableWinsWhereBothHoldSomething)
     EXPECT_EQ(text, "Titre"); // the other one has none
     Must(GFocal_GetFileNotes(table, GLANG_FRENCH, text, 100));
     EXPECT_EQ(text, "Nouvelles notes");
-    std::vector<uint8_t> codes;
+    std::vector<uint8_t> decimals, codes;
+    Must(GFocal_GetItemDecimals(table, 0, decimals));
+    EXPECT_EQ(decimals, (std::vector<uint8_t>{4, 7, 2, 1, 3, 5, 7, 7})); // A, B, C, then those that came
     Must(GFocal_GetMissingValueCodes(table, codes));
     EXPECT_EQ(codes.size(), 4u); // the first, "..", "x" and "q"
     Must(GFocal_GetMissingValueText(table, 3, GLANG_FRENCH, nullptr, &text));
