@@ -16,14 +16,14 @@ constexpr int32_t MostNameCharacters = 16;
 ErrorCode CheckPlace(const PFocal_Table& target, int32_t place, const PFocal_Dimension& copied)
 {
     const int32_t count = target.DimensionCount();
-    if (place > count) return GLOG_FAIL(5000);
-    if (place == count && count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
-    if (place == count && PFocal_HasTimeSeries(target)) return GLOG_FAIL(5634);
-    if (target.HasData()) return GLOG_FAIL(5628); // its cells would lie elsewhere
     int32_t bits = copied.Bits();
     for (int32_t other = 0; other < count; ++other)
         if (other != place) bits += target.dimensions[static_cast<size_t>(other)].Bits();
-    return bits <= PFOCAL_MOST_CELL_BITS ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_COPY_TOO_MANY_CELLS, 5622));
+    if (bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_COPY_TOO_MANY_CELLS, 5622));
+    if (place > count) return GLOG_FAIL(5000);
+    if (place == count && count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
+    if (place == count && PFocal_HasTimeSeries(target)) return GLOG_FAIL(5634);
+    return target.HasData() ? GLOG_FAIL(5628) : 0; // its cells would lie elsewhere
 }
 
 // Into the scratch subfile first: a copy that breaks off harms nothing.

@@ -214,7 +214,9 @@ TEST_F(ValidateTest, FindsNoFaultInWhatTheEngineMakes)
     ASSERT_EQ(GFocal_CreateTable(PathOf("sample.qvt"), sample), 0u);
     FillSampleTable(sample);
     const std::vector<std::function<ErrorCode()>> calls{
-        [&] { return dimensions > 2 ? 0 : GFocal_CopyDimension(sample, below(3), table, below(4)); },
+        [&] {
+            return dimensions > 2 ? 0 : GFocal_CopyDimension(below(4) == 0 ? table : sample, below(3), table, below(4));
+        },
         addItem,
         addItem,
         addItem,
