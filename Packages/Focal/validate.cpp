@@ -130,9 +130,14 @@ ErrorCode PFocal_Validator::Read(int32_t subfile, int32_t component, GIfile_Arra
     GLOG_TRY(Exists(subfile, component, exists));
     array = {};
     if (!exists) return 0;
-    const ErrorCode code = GIfile_ReadComponent(m_file.get(), subfile, component, array);
-    // No array, one of impossible size, or one that ends behind the file.
-    return code == 6473 || code == 6470 || code == 5013 ? Stop("The file is corrupt.") : code;
+    return Named(GIfile_ReadComponent(m_file.get(), subfile, component, array));
+}
+
+ErrorCode PFocal_Validator::Named(ErrorCode code)
+{
+    // No array, one of impossible size, one that ends behind the file, or not the one that belongs there.
+    constexpr std::array damage{6473u, 6470u, 5013u, 5582u};
+    return std::ranges::count(damage, code) != 0 ? Stop("The file is corrupt.") : code;
 }
 
 // ---- The format that the contents need ----

@@ -152,7 +152,7 @@ ErrorCode PFocal_Validator::CheckDimensionEntry(int32_t dimension, GZbtree_Strin
     m_hasTimeSeries = m_hasTimeSeries || record.type == GFOCAL_TIME_SERIES_DIMENSION;
     if (record.type == GFOCAL_GEOGRAPHIC_DIMENSION) {
         bool linked = false, stored = false;
-        GLOG_TRY(PFocal_HasMaps(m_file.get(), dimension, linked, stored));
+        GLOG_TRY(Named(PFocal_HasMaps(m_file.get(), dimension, linked, stored)));
         if (!linked && !stored) Warn("The Geographic dimension %d has no maps.", dimension);
     }
     if ((record.newCodesRule & 4) != 0) Warn("Dimension %s has an invalid dimension flag.", record.name);

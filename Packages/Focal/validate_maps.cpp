@@ -16,7 +16,7 @@ ErrorCode PFocal_Validator::CheckMaps()
 {
     bool linked = false, stored = false;
     std::vector<PFocal_MapLink> links;
-    GLOG_TRY(PFocal_HasMaps(m_file.get(), -1, linked, stored));
+    GLOG_TRY(Named(PFocal_HasMaps(m_file.get(), -1, linked, stored)));
     GLOG_TRY(PFocal_ReadMapLinks(m_file.get(), links));
     for (int32_t dimension = 0; dimension < DimensionCount(); ++dimension) {
         const auto link = std::ranges::find_if(

@@ -110,6 +110,8 @@ TEST_F(DamagedTest, FilesAreRefusedOrOpen)
         }
         std::ofstream(Path("damaged"), std::ios::binary) << bytes;
         table = GFOCAL_NO_TABLE;
+        bool valid = false;
+        GFocal_ValidateTable(Path("damaged"), valid, {});
         if (GFocal_Open(Path("damaged"), GFocal_OpenMode::Write, table) != 0) continue;
         ++opened;
         UseTable();
