@@ -270,7 +270,7 @@ ErrorCode PFocal_MergeCells(PFocal_Table& target, PFocal_Table& source, const st
 {
     Definitions definitions;
     GLOG_TRY(PFocal_MatchDefinitions(target, source, definitions, question));
-    if (source.HasFlag(PFOCAL_NO_DATA)) return 0; // it has no cells that could replace any
+    if (!source.HasData()) return 0; // it has no cells that could replace any
     if ((source.information.missingMode & PFOCAL_KEEP_MISSING) != 0) PFocal_KeepMissingValues(target);
     return CellMerge(target, source, maps, definitions).Run();
 }
