@@ -237,6 +237,7 @@ const CMessageMap& GTabrixView::Messages() const
                                      On::Update(ID_EDIT_SUMMARY, &GTabrixView::OnUpdateEditable),
                                      On::Update(ID_EDIT_DIMENSION_NOTE, &GTabrixView::OnUpdateEditDimensionNote),
                                      On::Update(ID_EDIT_ITEM_NOTE, &GTabrixView::OnUpdateEditItemNote),
+                                     On::Update(ID_DIMENSION_WINDOW, &GTabrixView::OnUpdateNeedsCurrentDimension),
                                      On::Update(ID_CHART_WINDOW, &GTabrixView::OnUpdateNewChart),
                                      On::Update(ID_DIMENSION_LIST, &GTabrixView::OnUpdateNeedsDimension),
                                      On::Update(ID_TIME_SERIES, &GTabrixView::OnUpdateNeedsTimeSeries),

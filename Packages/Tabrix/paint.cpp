@@ -386,8 +386,17 @@ CString GTableView::BuildFootnoteMarks(std::span<const uint8_t> footnotes)
     return marks.IsEmpty() ? marks : marks + ") ";
 }
 
+std::string_view GTableView::FormatCell(size_t index, GStr_NumberText& number)
+{
+    if (m_cells.codes[index] != 0) return GetMissingLabel(m_cells.codes[index]);
+    if (m_cells.values[index] == 0 && GPrefs_UserPreferences.zeroTreatment != 0) return {};
+    GStr_FormatNumber(number, m_cells.values[index], m_cells.decimals[index], true, true);
+    return number.c_str();
+}
+
 void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column)
 {
+    constexpr int32_t Padding = 4;
     const CRect rect = geometry.GetCellRect(row, column);
     if (!dc.RectVisible(rect)) return;
     const auto index = static_cast<size_t>(row * Layout().nVisibleColumns + column);
@@ -397,15 +406,7 @@ void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, 
     dc.FillSolidRect(rect, ground);
 
     GStr_NumberText number;
-    std::string_view text;
-    const uint8_t code = m_cells.codes[index];
-    if (code != 0)
-        text = GetMissingLabel(code);
-    else if (m_cells.values[index] != 0 || GPrefs_UserPreferences.zeroTreatment == 0) {
-        GStr_FormatNumber(number, m_cells.values[index], m_cells.decimals[index], true, true);
-        text = number.c_str();
-    }
-    constexpr int32_t Padding = 4;
+    std::string_view text = FormatCell(index, number);
     const std::span<const uint8_t> footnotes =
         m_footnotes ? m_footnotes->GetNumbers(static_cast<uint32_t>(index)) : std::span<const uint8_t>();
     if (text.empty() && footnotes.empty()) return;
@@ -432,7 +433,7 @@ void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, 
             width = dc.GetTextExtent(text).cx;
         }
     }
-    dc.SetTextColor(code != 0 ? markColor : hits == 0 ? Black : White);
+    dc.SetTextColor(m_cells.codes[index] != 0 ? markColor : hits == 0 ? Black : White);
     dc.ExtTextOut(rect.right - Padding - width, top, ETO_CLIPPED, rect, text);
     if (marks.IsEmpty()) return;
     dc.SelectObject(marksFont);

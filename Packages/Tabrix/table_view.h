@@ -8,6 +8,8 @@
 
 #include <map>
 
+class GStr_NumberText;
+
 // The grid of an open table: the first window of its document, whose view of the table it attaches. When it goes, the
 // document's other windows go with it and the table is closed.
 class GTableView : public GTabrixView
@@ -65,6 +67,8 @@ private:
     void PaintLayerBar(CDC& dc, const GGridGeometry& geometry);
     ErrorCode PaintCells(CDC& dc, const GGridGeometry& geometry);
     void PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column);
+    // What the cell shows; a number is written into the buffer.
+    std::string_view FormatCell(size_t index, GStr_NumberText& number);
     void PaintHeaders(CDC& dc, const GGridGeometry& geometry, GZview_Position place);
     void PaintLabels(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot);
     void PaintNameBox(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot);
