@@ -67,6 +67,7 @@ ErrorCode GTabrixApp::Start()
     ShowLogo();
     ShowMainFrame();
     ListenToOthers();
+    ListenForTheEnd();
     ReportError(OpenCommandLineFiles(m_commandLine.files)); // the program is there now, whatever became of them
     if (m_commandLine.files.empty() && !GPrefs_UserPreferences.categoriesOff)
         GetMainWnd()->PostMessage(WM_COMMAND, ID_FIND_TABLES);
@@ -255,6 +256,17 @@ void GTabrixApp::OpenHandedOverFiles()
 
 // ---- idle time and the end -----------------------------------------------------------------------------------------
 
+// A log-off, or a terminal that closes, must not cost what was typed into a table.
+void GTabrixApp::ListenForTheEnd()
+{
+    const int end = WatchForEnd();
+    if (end < 0) return;
+    m_endWatch.Start(end, [this] {
+        m_endWatch.Stop();
+        if (GetMainWnd()) GetMainWnd()->PostMessage(WM_CLOSE);
+    });
+}
+
 void GTabrixApp::OnIdle()
 {
     CWinApp::OnIdle();
@@ -265,6 +277,7 @@ void GTabrixApp::OnIdle()
 int GTabrixApp::ExitInstance()
 {
     m_instanceWatch.Stop();
+    m_endWatch.Stop();
     if (m_hasRecentFiles) WriteRecentFileList();
     if (const SystemError error = Settings::Flush()) GLog_LogSystemError(error);
     ShutDownServices();

@@ -58,6 +58,7 @@ private:
     void ShowLogo() const;
     void ShowMainFrame();
     void ListenToOthers();
+    void ListenForTheEnd();
     void ReadRecentFileList();
     void WriteRecentFileList();
     void ShutDownServices();
@@ -74,7 +75,7 @@ private:
     std::vector<std::string> m_waitingFiles; // of another start
     bool m_hasRecentFiles = false;           // a start that failed before must not write an empty list
     bool m_settingsFailed = false;           // to be written at the end
-    CReadWatch m_instanceWatch;
+    CReadWatch m_instanceWatch, m_endWatch;
     GDialog_Shell m_shell;
     GStatus_Bar m_progress;
     std::vector<CMultiDocTemplate*> m_templates;

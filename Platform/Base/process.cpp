@@ -7,6 +7,7 @@
 #include <clocale>
 #include <csignal>
 #include <dlfcn.h>
+#include <fcntl.h>
 #include <mutex>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -42,6 +43,26 @@ SystemError StartProcess(std::span<const std::string> arguments, std::string_vie
     // Somebody has to take note of its end, or it stays in the list of processes.
     if (!error) std::thread([process] { waitpid(process, nullptr, 0); }).detach();
     return error;
+}
+
+static int g_end[2] = {-1, -1}; // a pipe: a signal handler may do little more than write to one
+static constexpr int END_SIGNALS[] = {SIGHUP, SIGINT, SIGTERM};
+
+static void AskToEnd(int)
+{
+    const int before = errno;
+    for (const int signal : END_SIGNALS)
+        std::signal(signal, SIG_DFL);
+    [[maybe_unused]] const ssize_t written = write(g_end[1], "", 1);
+    errno = before;
+}
+
+int WatchForEnd()
+{
+    if (g_end[0] < 0 && pipe2(g_end, O_CLOEXEC | O_NONBLOCK) != 0) return -1;
+    for (const int signal : END_SIGNALS)
+        if (std::signal(signal, AskToEnd) == SIG_IGN) std::signal(signal, SIG_IGN); // as nohup wants it
+    return g_end[0];
 }
 
 SystemError SharedLibrary::Load(std::string_view path, CString* problem)

@@ -12,6 +12,10 @@
 // shell ever sees the arguments. Without a folder it starts where this process is.
 [[nodiscard]] SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder = {});
 
+// A descriptor that can be read once this process has been asked to end, by the session or by the terminal that it was
+// started from. Whoever calls this ends it then; a second request ends it at once. -1: none can be had.
+int WatchForEnd();
+
 // A shared library that was loaded while the program runs, and is let go with the object.
 class SharedLibrary
 {

@@ -6,8 +6,10 @@
 
 #include <cerrno>
 #include <chrono>
+#include <csignal>
 #include <gtest/gtest.h>
 #include <thread>
+#include <unistd.h>
 
 TEST(Process, PassesArgumentsAsTheyAre)
 {
@@ -20,6 +22,15 @@ TEST(Process, PassesArgumentsAsTheyAre)
     EXPECT_EQ(folder.Read(nasty), "x");
     EXPECT_EQ(folder.Count(), 2u);
     EXPECT_EQ(StartProcess(std::vector<std::string>{"no-such-program"}), ENOENT);
+}
+
+TEST(Process, HearsThatItIsToEnd)
+{
+    const int end = WatchForEnd();
+    char one = 0;
+    EXPECT_EQ(read(end, &one, 1), -1);
+    raise(SIGTERM);
+    EXPECT_EQ(read(end, &one, 1), 1);
 }
 
 TEST(SharedLibrary, ThrowsIntoTheProgram)
