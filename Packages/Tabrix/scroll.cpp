@@ -37,7 +37,7 @@ static int32_t ScrolledTo(UINT code, UINT position, int32_t first, int32_t count
     case SB_PAGEUP:
         return std::max(first - std::max(page, 1), 0);
     case SB_PAGEDOWN:
-        return std::min(first + std::max(page, 1), count - 1);
+        return first + std::min(std::max(page, 1), count - 1 - first);
     case SB_THUMBPOSITION:
     case SB_THUMBTRACK:
         return std::clamp(static_cast<int32_t>(int64_t{count} * position / Range), 0, count - 1);
@@ -112,7 +112,7 @@ ErrorCode GTableView::MoveCurrentCell(int32_t row, int32_t column, bool scrollIn
             int32_t wanted = first;
             if (index < first)
                 wanted = index;
-            else if (page > 0 && index >= first + page)
+            else if (page > 0 && index - first >= page)
                 wanted = index - page + 1;
             scrolled |= wanted != first;
             first = wanted;
@@ -244,16 +244,26 @@ static ErrorCode MeasureLabelWidth(GTableView& view, int32_t dimension, int32_t&
 ErrorCode GTableView::FitLabelWidths()
 {
     GZview_Layout& layout = Layout();
-    const std::vector<int32_t>& rows = layout.aRowDimensions;
-    std::pair wanted{GetModel()->GetLanguage(), rows};
-    if (m_fittedLabels == wanted) return 0;
-    m_fittedLabels = std::move(wanted);
-    const int32_t most = GetClientRect().Width() / 2 / std::max<int32_t>(1, static_cast<int32_t>(rows.size()));
-    for (const int32_t dimension : rows) {
-        if (!layout.Dimension(dimension).bLabelWidthAuto) continue;
-        int32_t width = 0;
+    std::pair fitting{GetModel()->GetLanguage(), layout.aRowDimensions};
+    if (m_fittedLabels == fitting) return 0;
+    m_fittedLabels = std::move(fitting);
+    int32_t room = GetClientRect().Width() / 2;
+    std::vector<std::pair<int32_t, int32_t>> wanted; // width and dimension
+    for (const int32_t dimension : layout.aRowDimensions) {
+        int32_t width = layout.Dimension(dimension).nLabelWidth;
+        if (!layout.Dimension(dimension).bLabelWidthAuto) {
+            room -= width;
+            continue;
+        }
         GLOG_TRY(MeasureLabelWidth(*this, dimension, width));
-        layout.Dimension(dimension).nLabelWidth = std::min(width, std::max(LeastLabelWidth, most));
+        wanted.emplace_back(width, dimension);
+    }
+    std::sort(wanted.begin(), wanted.end()); // what the narrow ones leave goes to the others
+    auto left = static_cast<int32_t>(wanted.size());
+    for (const auto& [width, dimension] : wanted) {
+        const int32_t given = std::min(width, std::max(LeastLabelWidth, room / left--));
+        layout.Dimension(dimension).nLabelWidth = given;
+        room -= given;
     }
     return 0;
 }
