@@ -121,18 +121,16 @@ ErrorCode ConvertCodeField(PFocal_Table& table, int32_t dimension, Convert&& con
     GLOG_TRY(table.OpenFieldBlocks(dimension, 0, blocks));
     const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
     PFocal_Undo undo(table);
+    GLOG_TRY(undo.KeepField(dimension, 0));
     for (int32_t block = 0, slot = 0; block < blocks.count; ++block) {
         const int32_t count = std::min(1 << blocks.shift, slots - slot);
-        GIfile_Array old, values;
-        GLOG_TRY(PFocal_ReadFieldBlock(table, dimension, blocks, block, old));
+        GIfile_Array values;
         GLOG_TRY(GIfile_AllocArray(values, 1, 2, count, Record::Size));
         for (int32_t row = 0; row < count; ++row, ++slot) {
             Record record;
             GLOG_TRY(convert(slot, record));
             record.Write(values.EditRow(row));
         }
-        undo.Keep(PFOCAL_FIRST_DIMENSION + dimension, blocks.directory.Elements<int32_t>()[static_cast<size_t>(block)],
-                  std::move(old));
         GLOG_TRY(PFocal_WriteFieldBlock(table, dimension, blocks, block, values));
     }
     undo.Forget();
@@ -145,7 +143,8 @@ void TurnCodeField(PFocal_Dimension& state, int32_t type, int32_t valueType, con
     state.fields[0].type = valueType | PFOCAL_KEY_FIELD;
     state.fields[0].name = name;
     state.codes = {};
-    state.texts.clear();
+    state.groups.clear(); // only codes have room for them
+    PFocal_MarkGroups(state);
 }
 
 // The first day of the period that each item's code names; 0 for slots without an item.
@@ -201,7 +200,6 @@ ErrorCode ConvertToTimeSeries(PFocal_Table& table, int32_t periodicity, int32_t 
     table.information.periodicity = periodicity;
     table.view.periodicity = periodicity;
     table.view.mode = 0;
-    GLOG_TRY(table.LoadItemFlags(dimension));
     GLOG_TRY(PFocal_UpdateDateRange(table));
     return 0;
 }
@@ -226,7 +224,6 @@ ErrorCode ConvertFromTimeSeries(PFocal_Table& table, int32_t dimension, int32_t 
     if (table.ViewsPeriods(dimension)) state.view.Fill(state.Slots(), false);
     table.view.periodicity = periodicity;
     TurnCodeField(state, GFOCAL_NORMAL_DIMENSION, PFOCAL_CODE, "Code");
-    GLOG_TRY(table.LoadItemFlags(dimension));
     GLOG_TRY(table.BuildCodeIndex(dimension));
     return 0;
 }

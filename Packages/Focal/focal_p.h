@@ -284,7 +284,8 @@ struct PFocal_Table
     ErrorCode RenumberMapLinks(int32_t dimension, bool inserted);
 
     // Items, groups and codes.
-    ErrorCode LoadItemFlags(int32_t dimension); // with the groups, the note bits and the number of items
+    // With the groups, the note bits and the number of items. On a failure all of it stays as it was.
+    ErrorCode LoadItemFlags(int32_t dimension);
     ErrorCode BuildCodeIndex(int32_t dimension);
     void DropCodeIndex(int32_t dimension);
     ErrorCode FindItemByCode(int32_t dimension, std::string_view code, int32_t& item, bool& found);

@@ -23,18 +23,17 @@ void MarkGroup(PFocal_Dimension& state, int32_t item, const PFocal_Group& group)
         state.flags[static_cast<size_t>(member)] |= PFOCAL_ITEM_MEMBER;
 }
 
-ErrorCode LoadNoteBits(PFocal_Table& table, int32_t dimension, PFocal_DimensionLanguage& language)
+ErrorCode LoadNoteBits(PFocal_Table& table, int32_t dimension, int32_t notesField, std::vector<uint8_t>& bits)
 {
     const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
-    language.noteBits.assign(static_cast<size_t>((slots + 7) / 8), 0);
-    if (language.itemNotesField == 0) return 0;
+    bits.assign(static_cast<size_t>((slots + 7) / 8), 0);
+    if (notesField == 0) return 0;
     PFocal_FieldValues values;
-    GLOG_TRY(values.Open(table, dimension, language.itemNotesField));
+    GLOG_TRY(values.Open(table, dimension, notesField));
     if (values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
     for (int32_t item = 0; item < slots; ++item) {
         GLOG_TRY(values.Seek(item));
-        if (values.GetNumber() != 0)
-            language.noteBits[static_cast<size_t>(item >> 3)] |= static_cast<uint8_t>(0x80 >> (item & 7));
+        if (values.GetNumber() != 0) bits[static_cast<size_t>(item >> 3)] |= static_cast<uint8_t>(0x80 >> (item & 7));
     }
     return 0;
 }
@@ -52,22 +51,19 @@ void PFocal_MarkGroups(PFocal_Dimension& dimension)
 ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
 {
     PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
-    const int32_t slots = state.Slots();
-    state.flags.assign(static_cast<size_t>(slots), 0);
-    state.firstFree = state.items = state.deleted = 0;
-    state.groups.clear();
-    state.groupsChecked = false;
-    for (PFocal_DimensionLanguage& language : state.languages)
-        GLOG_TRY(LoadNoteBits(*this, dimension, language));
+    std::vector<std::vector<uint8_t>> noteBits;
+    for (const PFocal_DimensionLanguage& language : state.languages)
+        GLOG_TRY(LoadNoteBits(*this, dimension, language.itemNotesField, noteBits.emplace_back()));
 
+    std::vector<uint8_t> flags(static_cast<size_t>(state.Slots()));
+    std::map<int32_t, PFocal_Group> groups;
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(*this, dimension, 0));
-    for (int32_t item = 0; item < slots; ++item) {
+    for (int32_t item = 0; item < state.Slots(); ++item) {
         GLOG_TRY(values.Seek(item));
         const int32_t presence = values.GetPresence();
         if (presence == 0) continue;
-        state.flags[static_cast<size_t>(item)] = presence > 0 ? PFOCAL_ITEM_PRESENT : PFOCAL_ITEM_DELETED;
-        ++(presence > 0 ? state.items : state.deleted);
+        flags[static_cast<size_t>(item)] = presence > 0 ? PFOCAL_ITEM_PRESENT : PFOCAL_ITEM_DELETED;
         if (presence < 0 || values.GetType() != PFOCAL_CODE) continue;
         PFocal_Group group;
         group.component = values.GetCode().group;
@@ -75,9 +71,19 @@ ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
         GIfile_Array component;
         GLOG_TRY(GIfile_ReadComponent(file.get(), Subfile(dimension), group.component, component));
         if (component.IsEmpty()) continue;
-        GLOG_TRY(group.Read(component, slots));
-        state.groups.emplace(item, std::move(group));
+        GLOG_TRY(group.Read(component, state.Slots()));
+        groups.emplace(item, std::move(group));
     }
+
+    // Everything could be read.
+    for (size_t slot = 0; slot < noteBits.size(); ++slot)
+        state.languages[slot].noteBits = std::move(noteBits[slot]);
+    state.items = static_cast<int32_t>(std::ranges::count(flags, PFOCAL_ITEM_PRESENT));
+    state.deleted = static_cast<int32_t>(std::ranges::count(flags, PFOCAL_ITEM_DELETED));
+    state.firstFree = 0;
+    state.flags = std::move(flags);
+    state.groups = std::move(groups);
+    state.groupsChecked = false;
     PFocal_MarkGroups(state);
     if (state.codes.wanted) {
         DropCodeIndex(dimension);

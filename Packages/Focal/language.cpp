@@ -1,4 +1,5 @@
 #include "Packages/Focal/structure_p.h"
+#include "Packages/Focal/undo.h"
 
 #include <algorithm>
 
@@ -131,35 +132,46 @@ ErrorCode DeleteFromDimension(PFocal_Table& table, int32_t dimension, int32_t la
         if (field.language == language) field.language = 0;
     const int32_t notes = state.languages[slot].itemNotesField;
     if (notes == 0) return 0;
-    for (int32_t item = 0; item < state.Slots(); ++item)
-        if ((state.languages[slot].noteBits[static_cast<size_t>(item >> 3)] & 0x80 >> (item & 7)) != 0)
-            GLOG_TRY(PFocal_SetItemNote(table, dimension, language, item, {}));
+    std::vector<int32_t> components;
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, notes));
+    for (int32_t item = 0; item < state.Slots(); ++item) {
+        GLOG_TRY(values.Seek(item));
+        if (values.GetNumber() != 0) components.push_back(values.GetNumber());
+    }
     GLOG_TRY(table.DeleteField(dimension, notes));
+    for (const int32_t component : components)
+        GLOG_TRY(EmptyComponent(table, PFOCAL_FIRST_DIMENSION + dimension, component));
     return 0;
 }
 
-// The first language of a table keeps its texts where a table without languages has them.
-ErrorCode BecomeFirst(PFocal_Table& table)
+// The first language of a table keeps its notes and keywords where a table without languages has them.
+ErrorCode CopyToFirstPlace(PFocal_Table& table, const PFocal_LanguageRecord& record, PFocal_Undo& undo)
+{
+    GIfile_File* file = table.file.get();
+    for (const auto& [from, to] :
+         {std::pair(record.notes, PFOCAL_NOTES), std::pair(record.keywords, PFOCAL_KEYWORDS)}) {
+        GIfile_Array text, old;
+        bool exists = false;
+        if (from != 0) GLOG_TRY(GIfile_ReadComponent(file, PFOCAL_INFO, from, text));
+        GLOG_TRY(GIfile_ComponentExists(file, PFOCAL_INFO, to, exists));
+        if (!exists && text.IsEmpty()) continue;
+        if (exists) GLOG_TRY(GIfile_ReadComponent(file, PFOCAL_INFO, to, old));
+        GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, to, text));
+        undo.Keep(PFOCAL_INFO, to, std::move(old));
+    }
+    return 0;
+}
+
+// Title, author and category follow with the next write-back.
+void BecomeFirst(PFocal_Table& table)
 {
     PFocal_LanguageRecord& record = table.languages[0].record;
-    GIfile_File* file = table.file.get();
-    const PFocal_LanguageRecord first{{}, record.language};
-    for (const auto& [from, to] : {std::pair(record.notes, first.notes), std::pair(record.keywords, first.keywords)}) {
-        GIfile_Array text;
-        bool exists = false;
-        if (from != 0) {
-            GLOG_TRY(GIfile_ReadComponent(file, PFOCAL_INFO, from, text));
-            GLOG_TRY(EmptyComponent(table, PFOCAL_INFO, from));
-        }
-        GLOG_TRY(GIfile_ComponentExists(file, PFOCAL_INFO, to, exists));
-        if (exists || !text.IsEmpty()) GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, to, text));
-    }
-    record = first; // title, author and category follow with the next write-back
+    record = {{}, record.language};
     const std::string_view name = PFocal_GetSystemFieldName(PFocal_SystemField::Description);
     for (PFocal_Dimension& dimension : table.dimensions)
         if (const int32_t notes = dimension.languages[0].itemNotesField; notes != 0)
             dimension.fields[static_cast<size_t>(notes)].name = name;
-    return 0;
 }
 
 } // namespace
@@ -170,18 +182,18 @@ ErrorCode GFocal_DeleteLanguage(GFocal_Handle handle, int32_t language)
         if (table.languages.size() < 2) return GLOG_FAIL(5000);
         GLOG_TRY(PFocal_CheckLanguage(table, language));
         const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
+        PFocal_Undo undo(table);
+        if (slot == 0) GLOG_TRY(CopyToFirstPlace(table, table.languages[1].record, undo));
         GLOG_TRY(PFocal_DeleteLanguageAnnotations(table, language));
+        undo.Forget();
 
         // From here on the language goes, whatever fails: its definitions are gone.
         table.changed = true;
         ErrorCode first = 0;
-        const auto attempt = [&](ErrorCode code) {
-            if (first == 0) first = code;
-        };
         for (int32_t dimension = 0; dimension < table.DimensionCount(); ++dimension)
-            attempt(DeleteFromDimension(table, dimension, language, slot));
+            if (const ErrorCode code = DeleteFromDimension(table, dimension, language, slot); first == 0) first = code;
         TakeSlotOut(table, slot);
-        if (slot == 0) attempt(BecomeFirst(table));
+        if (slot == 0) BecomeFirst(table);
         return first;
     });
 }

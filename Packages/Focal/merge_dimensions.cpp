@@ -72,10 +72,7 @@ ErrorCode MakeRoom(PFocal_Table& target, std::span<const int32_t> added)
     std::vector<int32_t> slots;
     for (size_t i = 0; i < added.size(); ++i)
         slots.push_back(std::max(target.dimensions[i].items + added[i], target.dimensions[i].Slots()));
-    GLOG_TRY(PFocal_ReblockTable(target, slots));
-    for (int32_t dimension = 0; dimension < target.DimensionCount(); ++dimension)
-        GLOG_TRY(target.LoadItemFlags(dimension));
-    return 0;
+    return PFocal_ReblockTable(target, slots);
 }
 
 // One dimension, once its items are matched.

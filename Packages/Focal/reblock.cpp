@@ -217,8 +217,13 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
     }
     undo.Forget();
 
-    for (size_t d = 0; d < exponents.size(); ++d)
-        table.dimensions[d].exponent = exponents[d];
+    for (size_t d = 0; d < exponents.size(); ++d) {
+        PFocal_Dimension& dimension = table.dimensions[d];
+        dimension.exponent = exponents[d];
+        dimension.flags.resize(static_cast<size_t>(dimension.Slots()));
+        for (PFocal_DimensionLanguage& language : dimension.languages)
+            language.noteBits.resize(static_cast<size_t>((dimension.Slots() + 7) / 8));
+    }
     table.changed = true;
     return hasData ? table.WriteDimensionDirectory() : 0; // the container must never tell of another layout than it has
 }
@@ -273,7 +278,5 @@ ErrorCode PFocal_Table::GrowDimension(int32_t number)
     for (const PFocal_Dimension& each : dimensions)
         slots.push_back(each.Slots());
     ++slots[static_cast<size_t>(number)];
-    const ErrorCode code = PFocal_ReblockTable(*this, slots);
-    GLOG_TRY(LoadItemFlags(number)); // also after a failure: the slots may have changed before it
-    return code;
+    return PFocal_ReblockTable(*this, slots);
 }

@@ -1,4 +1,5 @@
 #include "Packages/Focal/structure_p.h"
+#include "Packages/Focal/undo.h"
 
 #include <algorithm>
 #include <charconv>
@@ -287,18 +288,20 @@ ErrorCode WriteField(PFocal_Table& table, int32_t dimension, const MovedField& f
 }
 
 // Definitions name their owner and members by slot.
-ErrorCode RenumberGroups(PFocal_Table& table, int32_t dimension, std::span<const int32_t> places)
+ErrorCode RenumberGroups(PFocal_Table& table, int32_t dimension, std::span<const int32_t> places, PFocal_Undo& undo)
 {
+    const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
     for (const auto& [item, group] : table.dimensions[static_cast<size_t>(dimension)].groups) {
         PFocal_GroupRecord moved = group;
         moved.owner = places[static_cast<size_t>(item)];
         for (int32_t& member : moved.members)
             member = places[static_cast<size_t>(member)];
         std::erase(moved.members, -1);
-        GIfile_Array component;
+        GIfile_Array component, old;
+        GLOG_TRY(group.Write(old));
         GLOG_TRY(moved.Write(component));
-        GLOG_TRY(
-            GIfile_WriteComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, group.component, component));
+        undo.Keep(subfile, group.component, std::move(old));
+        GLOG_TRY(GIfile_WriteComponent(table.file.get(), subfile, group.component, component));
     }
     return 0;
 }
@@ -326,20 +329,23 @@ ErrorCode MoveItems(PFocal_Table& table, int32_t number, std::span<const int32_t
         inOrder = inOrder && order[i] == static_cast<int32_t>(i);
     if (!inOrder) {
         std::vector<MovedField> fields;
+        PFocal_Undo undo(table);
         for (size_t i = 0; i < dimension.fields.size(); ++i) {
             const PFocal_FieldRecord& field = dimension.fields[i];
             if (field.type == 0 || field.name == sort || field.name == hidden) continue;
             GLOG_TRY(ReadField(table, number, order, fields.emplace_back(static_cast<int32_t>(i))));
+            GLOG_TRY(undo.KeepField(number, fields.back().index));
         }
         for (const MovedField& field : fields)
             GLOG_TRY(WriteField(table, number, field));
-        GLOG_TRY(RenumberGroups(table, number, places));
+        GLOG_TRY(RenumberGroups(table, number, places, undo));
+        GLOG_TRY(table.LoadItemFlags(number));
+        undo.Forget();
         MoveHiddenItems(table, number, order);
     }
     if (const int32_t index = PFocal_FindFieldIndex(table, number, sort); index >= 0)
         GLOG_TRY(table.DeleteField(number, index));
-    dimension.codes.stale = true;
-    return table.LoadItemFlags(number);
+    return 0;
 }
 
 // Keeps each item's place, from 1, in a field of the engine's own; 0 for free slots.

@@ -20,6 +20,19 @@ public:
     {
         m_old.push_back({subfile, component, std::move(value)});
     }
+    // All values of a field.
+    ErrorCode KeepField(int32_t dimension, int32_t index)
+    {
+        PFocal_FieldBlocks blocks;
+        GLOG_TRY(m_table.OpenFieldBlocks(dimension, index, blocks));
+        const auto components = blocks.directory.Elements<int32_t>();
+        for (int32_t block = 0; block < blocks.count; ++block) {
+            GIfile_Array values;
+            GLOG_TRY(PFocal_ReadFieldBlock(m_table, dimension, blocks, block, values));
+            Keep(PFOCAL_FIRST_DIMENSION + dimension, components[static_cast<size_t>(block)], std::move(values));
+        }
+        return 0;
+    }
     void Forget() { m_old.clear(); }
 
 private:

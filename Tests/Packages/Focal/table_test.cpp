@@ -362,30 +362,57 @@ TEST_F(TableTest, SavingFailsWithoutLoss)
     }
 }
 
-// Moving the later dimensions writes what waits in memory.
-TEST_F(TableTest, DimensionsComeAndGoWholeOrNotAtAll)
+// With more than the memory for components holds, changes write on the way.
+TEST_F(TableTest, ChangesWhollyOrNotAtAll)
 {
     ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
     FillSampleTable(table);
     ASSERT_EQ(GFocal_RemoveData(table), 0u);
+    for (int32_t i = 0, item = 0; i < 300; ++i) {
+        ASSERT_EQ(GFocal_AddItem(table, 0, CString::Formatted("More %d", i), item), 0u);
+        ASSERT_EQ(GFocal_SetItemNote(table, 0, 1 + i % 2, item, "Noted"), 0u);
+        if (i % 3 == 0) ASSERT_EQ(GFocal_SetGroup(table, 0, item, GFOCAL_GROUP, std::array{i, i + 1}), 0u);
+    }
     ASSERT_EQ(GFocal_Close(table), 0u);
     const std::string original = ReadFile(path);
-    for (int n = 1, calm = 0; calm < 2; ++n) {
-        WriteFile(path, original);
-        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
-        ASSERT_EQ(GFocal_SetItemNote(table, 1, 2, 0, "Des hommes"), 0u);
-        const std::string before = DescribeTable(table);
-        FileFault::Arm((n + 1) / 2, FileFault::Effect::Fail);
-        const ErrorCode code = n % 2 == 0 ? GFocal_DeleteDimension(table, 0) : GFocal_AddDimension(table, "New", 0);
-        const bool struck = FileFault::Disarm();
-        EXPECT_EQ(code != 0, struck) << n;
-        const std::string after = DescribeTable(table);
-        EXPECT_EQ(after == before, struck) << n;
-        ASSERT_EQ(GFocal_Close(table), 0u) << n;
-        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Read, table), 0u) << n;
-        EXPECT_EQ(DescribeTable(table), after) << n;
-        ASSERT_EQ(GFocal_Close(table), 0u);
-        calm = struck ? 0 : calm + 1;
+
+    const std::function<ErrorCode()> changes[] = {
+        [&] { return GFocal_AddDimension(table, "New", 0); },
+        [&] { return GFocal_DeleteDimension(table, 0); },
+        [&] { return GFocal_DeleteLanguage(table, 1); },
+        [&] {
+            std::vector<int32_t> items;
+            GLOG_TRY(GFocal_GetSortedItems(table, 0, items));
+            std::ranges::reverse(items);
+            bool physical = true;
+            return GFocal_SetItemOrder(table, 0, items, physical);
+        },
+    };
+    for (const auto& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        std::string done;
+        bool struck = false;
+        for (int n = 0; n < 2 || struck; ++n) { // first without a fault
+            WriteFile(path, original);
+            ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+            for (int32_t item = 0; item < 60; ++item)
+                ASSERT_EQ(GFocal_SetItemNote(table, 0, 2, item, "This waits to be written"), 0u);
+            const std::string before = DescribeTable(table);
+            if (n > 0) FileFault::Arm(n, FileFault::Effect::Fail);
+            const ErrorCode code = change();
+            struck = FileFault::Disarm();
+            EXPECT_EQ(code != 0, struck) << n;
+            const std::string after = DescribeTable(table);
+            if (n == 0) done = after;
+            EXPECT_TRUE(after == done || (struck && after == before)) << n;
+            ASSERT_EQ(GFocal_Close(table), 0u) << n;
+            bool valid = false;
+            EXPECT_EQ(GFocal_ValidateTable(path, valid, {}), 0u);
+            EXPECT_TRUE(valid) << n;
+            ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Read, table), 0u) << n;
+            EXPECT_EQ(DescribeTable(table), after) << n;
+            ASSERT_EQ(GFocal_Close(table), 0u);
+        }
     }
 }
 
