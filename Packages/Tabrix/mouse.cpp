@@ -143,6 +143,7 @@ void GTableView::OnLButtonDown(UINT keys, CPoint point)
 
 ErrorCode GTableView::ButtonDown(UINT keys, CPoint point)
 {
+    CancelDrag();            // whose release went elsewhere
     GLOG_TRY(EndCellEdit()); // a cell that could not be written stays the current one
     if (BeginResize(point)) return 0;
     if (GetModel()->GetDimensionCount() == 0) {

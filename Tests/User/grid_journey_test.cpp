@@ -295,12 +295,15 @@ TEST_F(Grid, AnythingMayBePressedAnywhere)
             };
             static constexpr const char* Keys[] = {"Right", "Down", "Ctrl+End", "PgDown", "Home", "F2",
                                                    "5",     "Tab",  "Delete",   "Escape", "PgUp", "Return"};
-            const int32_t kind = any(4);
+            const int32_t kind = any(5);
             if (kind == 0)
                 Drive::Press(*CWnd::GetFocus(), Keys[any(std::size(Keys))]);
             else if (kind == 1)
                 Drive::Click(grid, point(), any(2) ? MK_CONTROL : any(2) ? MK_SHIFT : 0);
-            else
+            else if (kind == 2) { // the release goes elsewhere
+                const CPoint at = point();
+                grid.SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(at.x, at.y));
+            } else
                 Drive::Drag(grid, point(), point());
             Items places = layout.aRowDimensions;
             places.insert(places.end(), layout.aColumnDimensions.begin(), layout.aColumnDimensions.end());
