@@ -32,7 +32,10 @@ ErrorCode WriteEverything(PFocal_Table& table)
     if (table.changed) {
         const ErrorCode code = table.WriteBack();
         attempt(code);
-        if (code == 0) table.changed = false;
+        if (code == 0) {
+            table.changed = false;
+            table.writtenBack = true;
+        }
     }
     return first == 0 ? 0 : GLOG_FAIL(first);
 }
@@ -47,9 +50,8 @@ ErrorCode PFocal_CloseTable(PFocal_Table& table, bool save)
     };
     if (table.HasFlag(PFOCAL_CODED_EXTRACT)) attempt(table.CloseExtractBuffers(save));
     if (save && !table.readOnlyFile) {
-        const bool changed = table.changed;
         attempt(WriteEverything(table));
-        if (changed && first == 0) attempt(CompactWhenHollow(table));
+        if (table.writtenBack && first == 0) attempt(CompactWhenHollow(table));
     }
     if (save) attempt(GIfile_Close(table.file));
     if (table.lock.IsHeld()) (void)GLOG_FAIL(5000);
@@ -64,7 +66,7 @@ ErrorCode GFocal_Close(GFocal_Handle& handle)
     return GLog_Guard([&]() -> ErrorCode {
         const std::lock_guard lock(PFocal_TheEngine().openClose);
         PFocal_Table* table = nullptr;
-        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & 0x7fff, table));
+        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
         handle = GFOCAL_NO_TABLE;
         return PFocal_CloseTable(*table, true);
     });
@@ -75,7 +77,7 @@ ErrorCode GFocal_CloseAndDelete(GFocal_Handle handle)
     return GLog_Guard([&]() -> ErrorCode {
         const std::lock_guard lock(PFocal_TheEngine().openClose);
         PFocal_Table* table = nullptr;
-        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & 0x7fff, table));
+        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
         const std::string path = table->path;
         const bool isLast = table->openCount <= 1;
         GLOG_TRY(PFocal_CloseTable(*table, false));

@@ -22,8 +22,7 @@ ErrorCode GFocal_IsOpen(GFocal_Handle handle, bool& open)
 {
     if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5683);
     PFocal_Table* table = nullptr;
-    open = handle != GFOCAL_NO_TABLE && PFocal_TheEngine().tables.Lookup(handle & ~GFOCAL_READ_ONLY_BIT, table) == 0 &&
-           !table->path.empty();
+    open = handle != GFOCAL_NO_TABLE && PFocal_TheEngine().tables.Lookup(handle, table) == 0;
     return 0;
 }
 

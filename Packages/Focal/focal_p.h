@@ -202,7 +202,8 @@ struct PFocal_Table
     uint32_t serial = 0;            // of this opening: who keeps a slot asks whether it is still the same table
     int32_t openCount = 0;
     int32_t format = GFOCAL_CURRENT_FORMAT;
-    bool changed = false; // something must be written back
+    bool changed = false;     // something must be written back
+    bool writtenBack = false; // something was, since the file was opened
     PFocal_TableLock lock;
 
     // What stands in the file, and what follows from it.
@@ -334,8 +335,8 @@ struct PFocal_Table
 class PFocal_HandleTable
 {
 public:
-    // 5589 for a slot that is empty or past the end.
-    ErrorCode Lookup(int32_t slot, PFocal_Table*& table) const;
+    // 5589 for a handle whose slot is empty or past the end.
+    ErrorCode Lookup(GFocal_Handle handle, PFocal_Table*& table) const;
     ErrorCode AllocSlot(PFocal_Table*& table); // 5618 when every slot is used
     void Release(int32_t slot);
     void Grow(int32_t slots);

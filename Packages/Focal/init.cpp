@@ -52,10 +52,10 @@ ErrorCode GFocal_SetCacheSize(int32_t bytes)
 
 // ---- The table of open tables ----
 
-ErrorCode PFocal_HandleTable::Lookup(int32_t slot, PFocal_Table*& table) const
+ErrorCode PFocal_HandleTable::Lookup(GFocal_Handle handle, PFocal_Table*& table) const
 {
-    table =
-        slot >= 0 && static_cast<size_t>(slot) < m_slots.size() ? m_slots[static_cast<size_t>(slot)].get() : nullptr;
+    const auto slot = static_cast<size_t>(handle & SlotMask);
+    table = slot < m_slots.size() ? m_slots[slot].get() : nullptr;
     return table != nullptr ? 0 : GLOG_FAIL(5589);
 }
 
@@ -98,7 +98,7 @@ ErrorCode PFocal_TableAccess::Enter(GFocal_Handle handle, GFocal_LockMode mode)
 {
     Leave();
     PFocal_Table* table = nullptr;
-    GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & SlotMask, table));
+    GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
     if (PFocal_TheEngine().threadSafe) {
         GLOG_TRY(table->Lock(mode, (handle & GFOCAL_READ_ONLY_BIT) != 0));
         m_locked = true;

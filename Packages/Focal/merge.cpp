@@ -66,7 +66,7 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
     return GLog_Guard([&]() -> ErrorCode {
         if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5683);
         PFocal_Table* table = nullptr;
-        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle & ~GFOCAL_READ_ONLY_BIT, table));
+        GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
         const bool readOnly = (handle & GFOCAL_READ_ONLY_BIT) != 0 || table->readOnlyFile;
         if (readOnly || table->HasFlag(PFOCAL_LOCKED) || table->openCount > 1) return GLOG_FAIL(5593);
         GLOG_TRY(PFocal_StatusShowProgress(true));

@@ -29,14 +29,16 @@ ErrorCode PFocal_CheckIdVersion(const GIfile_Array& component, const PFocal_IdRe
 ErrorCode OpenContainer(PFocal_Table& table, std::string_view path, GFocal_OpenMode mode, bool exclusive)
 {
     bool canUpdate = false;
-    GLOG_TRY(GNfile_CanUpdateExisting(std::string(path), canUpdate));
+    if (const ErrorCode code = GNfile_CanUpdateExisting(std::string(path), canUpdate)) {
+        if (code == 6242)
+            GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TableNotFound, Path::Shown(path)));
+        return GLOG_FAIL(code);
+    }
     table.readOnlyFile = !canUpdate;
     if (canUpdate) return GIfile_Open(path, GIFILE_UPDATE, table.file, exclusive);
     if (mode == GFocal_OpenMode::Write || mode == GFocal_OpenMode::WriteUnlocked) return GLOG_FAIL(5593);
     const ErrorCode code = GIfile_Open(path, GIFILE_READ_ONLY, table.file, exclusive);
     if (code == 5013) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_READ_ONLY_ENDS_EARLY, code, Path::Shown(path)));
-    if (code == 6242)
-        GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TableNotFound, Path::Shown(path)));
     return code == 0 ? 0 : GLOG_FAIL(code);
 }
 

@@ -50,7 +50,7 @@ public:
     ErrorCode Open(std::string_view path)
     {
         GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, m_handle));
-        return PFocal_TheEngine().tables.Lookup(m_handle & ~GFOCAL_READ_ONLY_BIT, m_table);
+        return PFocal_TheEngine().tables.Lookup(m_handle, m_table);
     }
     ErrorCode Close()
     {

@@ -19,7 +19,7 @@ constexpr uint32_t PageEntries = 4096;
 constexpr uint32_t PageBytes = PageEntries * GIfile_IndexEntry::Size;
 constexpr uint32_t FirstExtent = 992;
 constexpr uint32_t MostFileBytes = 0x7fffffff;
-constexpr uint32_t MostComponents = 1 << 24; // far more than any table has; a damaged count ends here
+constexpr uint32_t MostComponents = 1 << 22; // far more than any table has; a damaged count ends here
 
 std::atomic<bool> g_threadSafe{false};
 std::atomic<int32_t> g_cacheBytes{1000000};
@@ -265,6 +265,7 @@ ErrorCode GIfile_File::SaveIndex()
     }
     GLOG_TRY(WriteHeader());
     GLOG_TRY(WriteRoom());
+    m_unsynced = false; // without this list the file is as whole, only larger: nobody waits for it
     return GNfile_ErrnoToCode(m_file.Flush());
 }
 
@@ -363,22 +364,24 @@ ErrorCode GIfile_File::ForEachEntry(Subfile& subfile,
     return 0;
 }
 
-// Makes an entry for the component. Up to 4096 the index is one page that doubles, from there on a list of pages.
+// Makes an entry for the component, and for all below the count: other readers look them up without asking how many
+// there are. Up to 4096 the index is one page that doubles, from there on a list of pages.
 ErrorCode GIfile_File::GrowIndex(Subfile& subfile, uint32_t component)
 {
+    const uint32_t needed = std::max(component + 1, subfile.record.count);
     GLOG_TRY(LoadPages(subfile));
     if (!subfile.IsPaged()) {
         if (subfile.pages.empty())
             subfile.pages.emplace_back();
         else
             GLOG_TRY(LoadPage(subfile, subfile.pages[0]));
-        subfile.pages[0].entries.resize(std::clamp(std::bit_ceil(component + 1), 2u, PageEntries));
+        subfile.pages[0].entries.resize(std::clamp(std::bit_ceil(needed), 2u, PageEntries));
         subfile.pages[0].changed = true;
         subfile.record.capacity = static_cast<uint32_t>(subfile.pages[0].entries.size());
-        if (component < PageEntries) return 0;
+        if (needed <= PageEntries) return 0;
         subfile.record.flags |= GIfile_SubfileRecord::Paged;
     }
-    while (subfile.pages.size() <= component / PageEntries)
+    while (subfile.pages.size() * PageEntries < needed)
         subfile.pages.push_back({{}, true, std::vector<GIfile_IndexEntry>(PageEntries)});
     subfile.record.capacity = static_cast<uint32_t>(subfile.pages.size()) * PageEntries;
     return 0;
@@ -638,7 +641,7 @@ ErrorCode GIfile_File::CopyTo(File& target)
         record.count = m_subfiles[i].record.count;
         if (entries.empty()) continue;
 
-        const auto needed = static_cast<uint32_t>(entries.size());
+        const uint32_t needed = std::max(static_cast<uint32_t>(entries.size()), record.count);
         const bool paged = needed > PageEntries;
         record.capacity =
             paged ? (needed + PageEntries - 1) / PageEntries * PageEntries : std::max(std::bit_ceil(needed), 2u);

@@ -6,6 +6,7 @@
 
 #include <fstream>
 #include <functional>
+#include <numeric>
 #include <random>
 #include <set>
 #include <sys/wait.h>
@@ -332,6 +333,31 @@ TEST_F(TableTest, MovesWithItsHandles)
     EXPECT_EQ(DescribeTable(table), before);
     ASSERT_EQ(GFocal_Close(table), 0u);
     EXPECT_FALSE(FileExists(elsewhere));
+}
+
+// What is written over leaves room behind; the last close gives it back, also when the table was saved before.
+TEST_F(TableTest, StaysSmall)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    for (int32_t dimension = 0; dimension < 2; ++dimension) {
+        ASSERT_EQ(GFocal_AddDimension(table, CString::Formatted("D%d", dimension), dimension), 0u);
+        for (int32_t i = 0, item = 0; i < 512; ++i)
+            ASSERT_EQ(GFocal_AddItem(table, dimension, CString::Formatted("I%d", i), item), 0u);
+    }
+    std::vector<uint32_t> cells(512 * 512);
+    std::iota(cells.begin(), cells.end(), 0u);
+    std::vector<double> values(cells.size());
+    const auto write = [&](double value) {
+        std::ranges::fill(values, value);
+        ASSERT_EQ(GFocal_WriteCells(table, cells, values.data(), nullptr, GFOCAL_REPLACE, nullptr), 0u);
+        ASSERT_EQ(GFocal_Save(table), 0u);
+        ASSERT_EQ(GFocal_Close(table), 0u);
+    };
+    write(0.5);
+    const auto size = std::filesystem::file_size(path);
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+    write(1.5);
+    EXPECT_LT(std::filesystem::file_size(path), size * 11 / 10);
 }
 
 // A write that fails keeps nothing from being saved afterwards.

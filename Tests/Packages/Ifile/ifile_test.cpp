@@ -96,6 +96,9 @@ TEST_F(Container, StandsInTheFileAsTheFormatSays)
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 2, ArrayOf(std::vector<double>{0, -0.0, 0, 0})), 0u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 4, ArrayOf(std::vector<int16_t>{1, 2})), 0u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 4, 10, {}), 0u); // only raises the count
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 5, 10, {}), 0u);
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 5, 1, ArrayOf(std::vector<int16_t>{1})), 0u);
+    ASSERT_EQ(GIfile_Compact(file.get(), PathOf("copy")), 0u);
     ASSERT_EQ(GIfile_Close(file), 0u);
     const ContainerReader reader(m_path);
     EXPECT_EQ(reader.Block(3, 0), std::string("\x84\x01\x10\0\0\0", 6));
@@ -104,6 +107,8 @@ TEST_F(Container, StandsInTheFileAsTheFormatSays)
     EXPECT_EQ(reader.Capacity(3), 8u);
     EXPECT_EQ(reader.Count(4), 11u);
     EXPECT_EQ(reader.Capacity(4), 0u);
+    EXPECT_EQ(reader.Capacity(5), 16u); // an index has an entry for everything below the count
+    EXPECT_EQ(ContainerReader(PathOf("copy")).Capacity(5), 16u);
 
     ASSERT_EQ(GIfile_Open(m_path, GIFILE_READ_ONLY, file, false), 0u);
     GIfile_Array array;
