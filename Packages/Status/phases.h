@@ -11,7 +11,7 @@ class GStatus_Phases
 {
 public:
     GStatus_Phases() = default;
-    virtual ~GStatus_Phases();
+    ~GStatus_Phases();
     GStatus_Phases(const GStatus_Phases&) = delete;
     GStatus_Phases& operator=(const GStatus_Phases&) = delete;
 
@@ -23,11 +23,11 @@ public:
     ErrorCode StartCountedPhase(int32_t index, uint32_t total);
     ErrorCode Reset();
 
-    virtual ErrorCode EndPhase();
+    ErrorCode EndPhase();
     // For counted phases: a named step, so many steps done, one more step.
-    virtual ErrorCode Progress(const CString& name, uint32_t count);
-    virtual ErrorCode Progress(uint32_t count);
-    virtual ErrorCode Progress();
+    ErrorCode Progress(const CString& name, uint32_t count);
+    ErrorCode Progress(uint32_t count);
+    ErrorCode Progress();
 
 private:
     struct Phase
