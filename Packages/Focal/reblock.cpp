@@ -8,7 +8,6 @@
 namespace {
 
 constexpr uint32_t BlocksPerReport = 1024;
-constexpr int32_t MostItemsOfFormat52 = 64000;
 
 // Room for so many values in a block of a field; new ones are as in a free slot.
 ErrorCode SizeFieldBlock(int32_t type, int32_t values, GIfile_Array& block)
@@ -267,12 +266,7 @@ ErrorCode PFocal_ResizeFieldBlocks(PFocal_Table& table, int32_t dimension, int32
 ErrorCode PFocal_Table::GrowDimension(int32_t number)
 {
     const PFocal_Dimension& dimension = dimensions[static_cast<size_t>(number)];
-    const int32_t taken = dimension.items + dimension.deleted;
-    if (taken != dimension.Slots()) {
-        if ((format == 42 || format == 52) && taken == MostItemsOfFormat52)
-            return PFocal_ConvertFormat(*this, GFOCAL_CURRENT_FORMAT);
-        return 0;
-    }
+    if (dimension.items + dimension.deleted != dimension.Slots()) return 0;
     if (dimension.deleted != 0) return PFocal_PurgeDeletedItems(*this);
     std::vector<int32_t> slots;
     for (const PFocal_Dimension& each : dimensions)
