@@ -364,8 +364,8 @@ ErrorCode GIfile_File::ForEachEntry(Subfile& subfile,
     return 0;
 }
 
-// Makes an entry for the component, and for all below the count: other readers look them up without asking how many
-// there are. Up to 4096 the index is one page that doubles, from there on a list of pages.
+// Makes an entry for the component, and at once for everything below the count. Up to 4096 the index is one page that
+// doubles, from there on a list of pages.
 ErrorCode GIfile_File::GrowIndex(Subfile& subfile, uint32_t component)
 {
     const uint32_t needed = std::max(component + 1, subfile.record.count);

@@ -107,7 +107,7 @@ TEST_F(Container, StandsInTheFileAsTheFormatSays)
     EXPECT_EQ(reader.Capacity(3), 8u);
     EXPECT_EQ(reader.Count(4), 11u);
     EXPECT_EQ(reader.Capacity(4), 0u);
-    EXPECT_EQ(reader.Capacity(5), 16u); // an index has an entry for everything below the count
+    EXPECT_EQ(reader.Capacity(5), 16u); // an index that grows has room for the whole count
     EXPECT_EQ(ContainerReader(PathOf("copy")).Capacity(5), 16u);
 
     ASSERT_EQ(GIfile_Open(m_path, GIFILE_READ_ONLY, file, false), 0u);
