@@ -221,7 +221,7 @@ ErrorCode ConvertFromTimeSeries(PFocal_Table& table, int32_t dimension, int32_t 
             return 0;
         }));
     table.changed = true;
-    if (table.ViewsPeriods(dimension)) state.view.Fill(state.Slots(), false);
+    table.ForgetViewPeriods(dimension);
     table.view.periodicity = periodicity;
     TurnCodeField(state, GFOCAL_NORMAL_DIMENSION, PFOCAL_CODE, "Code");
     GLOG_TRY(table.BuildCodeIndex(dimension));
@@ -251,7 +251,7 @@ ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t peri
         values.SetDate({{}, starts[static_cast<size_t>(item)], 0});
     }
     GLOG_TRY(values.Save());
-    if (table.ViewsPeriods(dimension)) state.view.Fill(state.Slots(), false);
+    table.ForgetViewPeriods(dimension);
     information.periodicity = periodicity;
     table.view.periodicity = periodicity;
     GLOG_TRY(PFocal_UpdateDateRange(table));

@@ -315,6 +315,7 @@ struct PFocal_Table
     void ResetViewDimension(int32_t dimension);
     // Whether the positions and hidden bits of the view stand for periods that it converts, not for items.
     bool ViewsPeriods(int32_t dimension) const;
+    void ForgetViewPeriods(int32_t dimension); // before positions and bits stand for something else
 
     // Cells.
     ErrorCode GrowDimension(int32_t dimension); // until one more item has a free slot

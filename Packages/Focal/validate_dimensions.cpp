@@ -272,7 +272,9 @@ ErrorCode PFocal_Validator::CheckFieldBlocks(int32_t dimension, const PFocal_Fie
         if (notes) GLOG_TRY(CheckItemNotes(dimension, block, std::min(entries, 1 << std::clamp(field.shift, 0, 30))));
         total += entries;
     }
-    if (total > At(dimension).slots) Warn("The number of allocated fields entries is too high.");
+    // What fills the last byte of flags up is none.
+    const int64_t padding = field.Type() == PFOCAL_BOOLEAN ? 7 : 0;
+    if (total > At(dimension).slots + padding) Warn("The number of allocated fields entries is too high.");
     return 0;
 }
 

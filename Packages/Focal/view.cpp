@@ -106,6 +106,14 @@ bool PFocal_Table::ViewsPeriods(int32_t dimension) const
            view.periodicity != information.periodicity;
 }
 
+void PFocal_Table::ForgetViewPeriods(int32_t dimension)
+{
+    if (!ViewsPeriods(dimension)) return;
+    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    state.view.Fill(state.Slots(), false);
+    state.view.position = 0;
+}
+
 // ---- Reading ----
 
 namespace {
@@ -297,9 +305,8 @@ ErrorCode PFocal_Table::SaveView()
     if (format != 41) {
         GLOG_TRY(WriteInformation(*this));
         GLOG_TRY(WriteDimensions(*this));
-    } else if (!dimensions.empty() && ViewsPeriods(DimensionCount() - 1)) {
-        // That format keeps no periodicity of the view, to which the hidden periods belong.
-        dimensions.back().view.Fill(dimensions.back().Slots(), false);
+    } else if (!dimensions.empty()) {
+        ForgetViewPeriods(DimensionCount() - 1); // that format keeps no periodicity of the view
     }
     for (int32_t dimension = 0; dimension < DimensionCount(); ++dimension)
         GLOG_TRY(WriteHidden(*this, dimension));
@@ -386,7 +393,9 @@ ErrorCode GFocal_SetViewPeriodicity(GFocal_Handle handle, int32_t periodicity)
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckTimeSeries());
         if (periodicity > table.information.periodicity) return GLOG_FAIL(5663);
-        table.view.periodicity = periodicity == 0 ? table.information.periodicity : periodicity;
+        if (periodicity == 0) periodicity = table.information.periodicity;
+        if (periodicity != table.view.periodicity) table.ForgetViewPeriods(table.DimensionCount() - 1);
+        table.view.periodicity = periodicity;
         PFocal_Dimension& series = table.dimensions.back();
         series.view.Fill(series.Slots(), false);
         return 0;

@@ -543,6 +543,8 @@ TEST_F(StructureTest, CodesBecomePeriodsAndPeriodsCodes)
     Must(GFocal_GetSortedViewItems(table, view, 1, shown, items));
     Must(GFocal_GetViewSelection(table, 1, items, shown));
     EXPECT_EQ(shown.size(), 4u); // no year hides an item
+    Must(GFocal_GetViewCurrentItem(table, 1, item));
+    EXPECT_EQ(item, 0); // nor is one current
     Must(GFocal_GetItemByCode(table, 1, "4Q2002", item));
     EXPECT_EQ(item, 2);
 }

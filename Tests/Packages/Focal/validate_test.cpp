@@ -271,6 +271,8 @@ TEST_F(ValidateTest, FindsNoFaultInWhatTheEngineMakes)
         ASSERT_EQ(GFocal_Close(table), 0u) << round;
         const std::string lines = Validate();
         ASSERT_FALSE(lines.starts_with("invalid")) << round << lines;
+        for (const char* const oddity : {"data points", "occurrence", "match", "Duplicate", "entries", "reserved"})
+            ASSERT_EQ(lines.find(oddity), lines.npos) << round << lines;
         ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u) << round;
     }
     EXPECT_EQ(GFocal_Close(table), 0u);
