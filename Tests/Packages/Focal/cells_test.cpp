@@ -3,6 +3,7 @@
 #include "Platform/Base/file.h"
 #include "Tests/Packages/Focal/cells_fixture.h"
 
+#include <cmath>
 #include <map>
 #include <random>
 
@@ -170,6 +171,30 @@ TEST_F(CellModelTest, ABlockTakesTheRoomThatItsCellsNeed)
     Must(footnotes.Reset(table, 1));
     EXPECT_EQ(footnotes.Set(0, nine), 5000u);
     EXPECT_EQ(footnotes.Set(1, {}), 5000u);
+}
+
+// Eight footnotes on every cell of a block, and then values that need more room. Where zero means missing, the zeros
+// among them are present.
+TEST_F(CellModelTest, AFullBlockKeepsItsFootnotesAndZeros)
+{
+    Create({32, 64});
+    Must(GFocal_SetMissingValueMode(table, true, true));
+    Model model;
+    for (int32_t i = 0; i < 32; ++i)
+        for (int32_t j = 0; j < 64; ++j)
+            Write({i, j}, {static_cast<double>(i * j), 0, {1, 2, 3, 4, 5, 6, 7, static_cast<uint8_t>(i + j)}}, model);
+    Write({3, 3}, {0.5, 0, {8}}, model);
+    Reopen();
+    ExpectEqual(model);
+
+    const double none = std::nan("");
+    const std::vector<int32_t> at = {3, 3};
+    Must(GFocal_PutCell(table, at, none, 0, GFOCAL_REPLACE));
+    Reopen();
+    double value = 0;
+    uint8_t code = 0;
+    Must(GFocal_GetCellValue(table, view, at, value, code));
+    EXPECT_TRUE(std::isnan(value));
 }
 
 // Values add up, a missing code never replaces a value, a value always replaces a missing cell.
@@ -343,6 +368,12 @@ TEST_F(CellModelTest, AGrowthCancelledHalfWayMovesNothing)
             ASSERT_EQ(value, valueAt(row)) << "row " << row;
         }
     }
+
+    // Freeing the slots of deleted items runs to its end: a cancel comes too late.
+    Must(GFocal_DeleteItem(table, 0, 7));
+    reporter.cancelAt = reporter.reports + 1;
+    Must(GFocal_Purge(table));
+    EXPECT_GE(reporter.reports, reporter.cancelAt);
 }
 
 TEST_F(CellModelTest, GridsHaveTheLastDimensionFastest)

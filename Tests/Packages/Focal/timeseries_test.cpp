@@ -147,6 +147,21 @@ TEST_F(TimeSeriesTest, MovingAveragesAndChanges)
     EXPECT_EQ(value, (5 + 17) / 2.0);
 }
 
+TEST_F(TimeSeriesTest, ASeriesWithoutPeriodsShowsOne)
+{
+    Create({1, 0});
+    Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY));
+    view.SetConversion(GJDATE_ANNUAL, GTscalc_CalcType_ID::Sum);
+    EXPECT_EQ(Read(), Values{0});
+
+    Reopen();
+    Must(GFocal_SetSystemFiscalMonth(table, 4));
+    Reopen();
+    int32_t month = 0;
+    Must(GFocal_GetSystemFiscalMonth(table, month));
+    EXPECT_EQ(month, 4);
+}
+
 // The days of one series lie in two blocks.
 TEST_F(TimeSeriesTest, ALongSeriesIsReadAcrossBlocks)
 {
