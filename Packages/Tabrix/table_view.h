@@ -28,7 +28,6 @@ public:
         GZview_PositionIndex position; // of a label; -1 on the name of a dimension
     };
     Hit HitTest(CPoint point) const;
-    GGridHit HitTestHeaders(CPoint point, int32_t margin) const { return GetGeometry().HitTest(point, margin); }
     // Empty while the current cell is out of sight.
     CRect GetCurrentCellRect() const;
     bool IsOverDataCell(CPoint point) const;
