@@ -32,10 +32,11 @@ ErrorCode LoadNames(GLang_ID language, Names& names)
     return 0;
 }
 
-// Kept for each language until texts may have changed: labels are written for every period of a table.
+// Kept for each language until texts may have changed: labels are written for every period of a table, also by several
+// threads at once.
 ErrorCode GetNames(GLang_ID language, const Names*& names)
 {
-    static std::array<std::pair<uint32_t, Names>, GLANG_SLOTS> kept;
+    static thread_local std::array<std::pair<uint32_t, Names>, GLANG_SLOTS> kept;
     const uint32_t generation = GLangm_GetGeneration();
     if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(6430);
     auto& [loaded, held] = kept[static_cast<size_t>(language)];

@@ -148,15 +148,17 @@ ErrorCode GTabrixApp::LoadPreferences()
 ErrorCode GTabrixApp::ChooseLanguage()
 {
     GLang_ID language = m_commandLine.language;
-    if (language == GLANG_NEUTRAL) {
-        bool isLoaded = false;
-        if (GPrefs_GetLanguage(language) == ERROR_NONE) GLangm_IsLanguageLoaded(language, isLoaded);
-        if (!isLoaded) {
-            MessageBox(nullptr, "INI File: Invalid Language=. Using English");
-            GLog_ClearErrors();
-            language = GLANG_ENGLISH;
-        }
+    if (language != GLANG_NEUTRAL) return ApplyLanguage(language);
+    bool isLoaded = false;
+    if (GPrefs_GetLanguage(language) == ERROR_NONE) GLOG_TRY(GLangm_IsLanguageLoaded(language, isLoaded));
+    if (isLoaded) return ApplyLanguage(language);
+    GLog_ClearErrors();
+    GLOG_TRY(GLangm_IsLanguageLoaded(GLANG_ENGLISH, isLoaded));
+    if (isLoaded) {
+        MessageBox(nullptr, "INI File: Invalid Language=. Using English");
+        return ApplyLanguage(GLANG_ENGLISH);
     }
+    GLOG_TRY(GLangm_GetCurrentLanguage(language));
     return ApplyLanguage(language);
 }
 

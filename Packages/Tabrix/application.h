@@ -31,6 +31,8 @@ public:
     CMultiDocTemplate& GetTemplate(GTabrixApp_Window kind) const { return *m_templates[static_cast<size_t>(kind)]; }
     // Shows a long job, of the table engine too, between its Begin and End.
     GStatus_Bar& GetProgress() { return m_progress; }
+    // That of the command line, else that of the settings, else English, else whatever there is.
+    ErrorCode ChooseLanguage();
     // Texts, menus, keys and help follow; tables that are open do not.
     ErrorCode ApplyLanguage(GLang_ID language);
     // The two texts under which the program speaks to the user.
@@ -50,7 +52,6 @@ private:
     ErrorCode StartEngine();
     ErrorCode HandOver();
     ErrorCode LoadPreferences();
-    ErrorCode ChooseLanguage();
     ErrorCode ChooseSection();
     void RegisterWindowClasses();
     void CreateDocTemplates();

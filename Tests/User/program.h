@@ -22,7 +22,7 @@ public:
             setenv(variable, m_home.Path().c_str(), 1);
         std::filesystem::create_directories(m_home / "tabvue");
         m_home.Write("tabvue/system.ini", "[Intl]\nsDecimal=,\nsThousand=.\n");
-        m_application.emplace(std::vector<std::string>{"/L:eng"});
+        m_application.emplace(std::vector<std::string>());
         ASSERT_TRUE(m_application->InitInstance());
         m_application->GetMainWnd()->MoveWindow({0, 0, 1280, 800});
     }

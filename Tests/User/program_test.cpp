@@ -173,6 +173,21 @@ TEST_F(TheProgram, SpeaksAnotherLanguage)
     EXPECT_EQ(Main().GetMenu().GetItem(0).text, "&File");
 }
 
+TEST_F(TheProgram, SpeaksTheOnlyLanguageThereIs)
+{
+    const TestFolder folder;
+    std::filesystem::copy_file(Path::Join(Path::ProgramFolder(), "TRESfra.DLL"), folder / "TRESfra.DLL");
+    const auto speak = [](const CString& modules) {
+        GLangm_Terminate();
+        ASSERT_EQ(GLangm_Initialize(modules), 0u);
+        EXPECT_EQ(GTabrixApp::Get()->ChooseLanguage(), 0u);
+    };
+    speak(folder / "TRES");
+    EXPECT_EQ(Main().GetMenu().GetItem(0).text, "&Fichier");
+    speak("TRES");
+    EXPECT_EQ(Main().GetMenu().GetItem(0).text, "&File");
+}
+
 TEST_F(TheProgram, ShowsTheLogOfAFailureWithoutAMessage)
 {
     Drive::AnswerNext(IDOK); // show the log

@@ -1,9 +1,10 @@
 #include "Tests/Packages/Langm/languages.h"
 
 #include "Packages/Defmsg/defmsg.h"
+#include "Packages/Strfl/strfl.h"
+#include "Platform/Base/path.h"
+#include "Tests/Platform/Base/test_folder.h"
 
-#include <filesystem>
-#include <fstream>
 #include <map>
 #include <sstream>
 
@@ -32,27 +33,22 @@ public:
 class Installation
 {
 public:
-    Installation()
+    ~Installation() { GLangm_Terminate(); }
+    void Add(const std::string& code) const
     {
-        char name[] = "/tmp/languages.XXXXXX";
-        m_folder = mkdtemp(name);
+        fs::copy_file(Path::Join(Path::ProgramFolder(), "TRES" + code + ".DLL"), Module(code));
     }
-    ~Installation()
-    {
-        GLangm_Terminate();
-        fs::remove_all(m_folder);
-    }
-    void Add(const std::string& code)
-    {
-        std::string folder = fs::read_symlink("/proc/self/exe").parent_path();
-        fs::copy_file(folder + "/TRES" + code + ".DLL", Path(code));
-    }
-    std::string Path(const std::string& code) const { return m_folder + "/TRES" + code + ".DLL"; }
-    ErrorCode Start() const { return GLangm_Initialize(m_folder + "/TRES"); }
+    std::string Module(const std::string& code) const { return m_folder / ("TRES" + code + ".DLL"); }
+    ErrorCode Start() const { return GLangm_Initialize(m_folder / "TRES"); }
 
 private:
-    std::string m_folder;
+    TestFolder m_folder;
 };
+
+std::string StringFile()
+{
+    return Path::Join(Path::ProgramFolder(), "tres.ini");
+}
 
 using Texts = std::map<uint32_t, std::string>;
 
@@ -138,6 +134,21 @@ TEST_F(Languages, EnglishAndFrenchHaveTheSame)
             return list;
         };
         EXPECT_EQ(controls(*a), controls(*b)) << "dialog " << id.number << id.name;
+    }
+}
+
+TEST_F(Languages, StringFileSaysWhatTheModulesSay)
+{
+    GStrfl_StringFile strings;
+    ASSERT_EQ(strings.Load(StringFile()), 0u);
+    for (const GLang_ID language : {GLANG_ENGLISH, GLANG_FRENCH}) {
+        std::shared_ptr<const Resource::Module> module;
+        ASSERT_EQ(GLangm_SetCurrentLanguage(language), 0u);
+        ASSERT_EQ(GLangm_GetResourceHandle(module), 0u);
+        CString text;
+        for (const uint32_t id : module->StringIds())
+            if (strings.GetString(language, static_cast<int32_t>(id), text) == 0)
+                EXPECT_EQ(text, *module->String(id)) << id;
     }
 }
 
@@ -228,11 +239,15 @@ TEST(LanguageModules, WhatIsThereIsSpoken)
     EXPECT_EQ(GLangm_SetCurrentLanguage(GLANG_ENGLISH), 11770u);
     EXPECT_EQ(GLangm_LoadString(2, text), 0u);
     EXPECT_EQ(text, "Sans titre");
+    // What is written into tables and definitions is there all the same: months, field types, methods, periodicities.
+    EXPECT_EQ(GLangm_LoadStringFile(StringFile()), 0u);
+    for (const uint32_t written : {12811u, 6423u, 6429u, 6940u, 6945u, 6952u, 6953u, 12824u, 12829u})
+        EXPECT_EQ(GLangm_FormatStringInLanguage(written, GLANG_ENGLISH, text), 0u) << written;
     GLangm_Terminate();
 
     // A damaged module takes only its own language away.
     installation.Add("eng");
-    fs::resize_file(installation.Path("eng"), 3000);
+    fs::resize_file(installation.Module("eng"), 3000);
     ASSERT_EQ(installation.Start(), 0u);
     EXPECT_EQ(GLangm_GetCurrentLanguage(id), 0u);
     EXPECT_EQ(id, GLANG_FRENCH);
