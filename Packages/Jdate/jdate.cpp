@@ -48,15 +48,11 @@ ErrorCode GetNames(GLang_ID language, const Names*& names)
     return 0;
 }
 
-bool EqualFolded(std::string_view a, std::string_view b)
-{
-    return a.size() == b.size() && Cp1252::CompareFolded(a, b) == 0;
-}
-
 // The month (1 to 12) of a name, 0 when there is none.
 int32_t FindMonth(const std::array<CString, 12>& months, std::string_view name)
 {
-    const auto found = std::ranges::find_if(months, [&](const CString& month) { return EqualFolded(month, name); });
+    const auto found =
+        std::ranges::find_if(months, [&](const CString& month) { return Cp1252::CompareFolded(month, name) == 0; });
     return found != months.end() ? static_cast<int32_t>(found - months.begin()) + 1 : 0;
 }
 
@@ -526,7 +522,7 @@ ErrorCode GJdate_GetPeriodicityFromName(std::string_view name, GLang_ID language
     for (const GJdate_Periodicity candidate : periodicities) {
         CString candidateName;
         GLOG_TRY(GJdate_GetPeriodicityName(candidate, candidateName, language));
-        if (!EqualFolded(candidateName, name)) continue;
+        if (Cp1252::CompareFolded(candidateName, name) != 0) continue;
         periodicity = candidate;
         return 0;
     }

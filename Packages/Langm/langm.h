@@ -63,7 +63,7 @@ ErrorCode GLangm_FormatStringInLanguage(uint32_t id, GLang_ID language, CString&
 }
 
 // Attaches a text to the failure that is on its way up and returns its code:
-// `return GLOG_FAIL(GLangm_SetErrorMessage(5599, 6406, symbol));`
+// `return GLOG_FAIL(GLangm_SetErrorMessage(IDS_SYMBOL_IS_TAKEN, 6406, symbol));`
 template <class... Values>
 ErrorCode GLangm_SetErrorMessage(uint32_t id, ErrorCode code, const Values&... values)
 {

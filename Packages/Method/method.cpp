@@ -40,7 +40,7 @@ ErrorCode GMethod_GetCodeFromName(const CString& name, GLang_ID language, int32_
     for (int32_t candidate = 1; candidate <= METHOD_COUNT; ++candidate) {
         CString candidateName;
         GLOG_TRY(GMethod_GetName(candidate, language, candidateName));
-        if (candidateName.GetLength() != name.GetLength() || Cp1252::CompareFolded(candidateName, name) != 0) continue;
+        if (Cp1252::CompareFolded(candidateName, name) != 0) continue;
         method = candidate;
         return 0;
     }

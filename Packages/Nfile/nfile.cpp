@@ -4,6 +4,7 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
 #include "Platform/Base/path.h"
+#include "Resources/resource.h"
 
 #include <cerrno>
 #include <cstdlib>
@@ -65,7 +66,7 @@ ErrorCode GNfile_ErrnoToCode(SystemError error)
     case EDQUOT:
         return 5024;
     default:
-        return GLangm_SetErrorMessage(6240, 6240, error);
+        return GLangm_SetErrorMessage(IDS_SYSTEM_FILE_ERROR, 6240, error);
     }
 }
 
