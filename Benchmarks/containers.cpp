@@ -1,54 +1,33 @@
+#include "Benchmarks/measure.h"
 #include "Include/memarr.h"
 #include "Packages/Bitvec/bitvec.h"
 #include "Packages/Zbtree/zbtree.h"
 
-#include <chrono>
-#include <cstdio>
 #include <map>
 #include <random>
 #include <string>
 
-// The containers against those of the standard library, or against themselves at a tenth of the size, in one run. The
-// ratio is what counts: an absolute time means little on a shared machine.
+// The containers against those of the standard library, or against themselves at a tenth of the size, in one run.
 
 namespace {
-
-// The best of several runs, in milliseconds.
-template <class Run>
-double Time(Run&& run)
-{
-    double best = 1e9;
-    for (int i = 0; i < 7; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        run();
-        best =
-            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
-
-void Print(const char* what, double time, const char* against, double other)
-{
-    std::printf("%-42s %8.2f ms   %-28s %8.2f ms   ratio %.2f\n", what, time, against, other, time / other);
-}
 
 // Appending is linear when ten times the elements take about ten times as long.
 template <class T>
 void Append(const char* what, const T& value)
 {
     const auto append = [&](int count) {
-        return Time([&] {
+        return ShortestTime([&] {
             GMemarr_Array<T> array;
             for (int i = 0; i < count; ++i)
                 array.Append(value);
         });
     };
-    Print(what, append(1000000), "ten times 100,000", 10 * append(100000));
-    Print("", append(1000000), "std::vector", Time([&] {
-              std::vector<T> vector;
-              for (int i = 0; i < 1000000; ++i)
-                  vector.push_back(value);
-          }));
+    PrintRatio(what, append(1000000), "ten times 100,000", 10 * append(100000));
+    PrintRatio("", append(1000000), "std::vector", ShortestTime([&] {
+                   std::vector<T> vector;
+                   for (int i = 0; i < 1000000; ++i)
+                       vector.push_back(value);
+               }));
 }
 
 struct Shared : GPtr_Object
@@ -63,7 +42,7 @@ void Tree()
     for (const char* order : {"ascending", "shuffled"}) {
         if (*order == 's') std::shuffle(codes.begin(), codes.end(), std::mt19937(1));
         uint32_t sum = 0;
-        const double tree = Time([&] {
+        const double tree = ShortestTime([&] {
             GZbtree_StringTree ours;
             for (uint32_t i = 0; i < codes.size(); ++i)
                 ours.Insert(codes[i], i);
@@ -73,14 +52,14 @@ void Tree()
                 sum += value;
             }
         });
-        const double map = Time([&] {
+        const double map = ShortestTime([&] {
             std::map<std::string, int> theirs;
             for (uint32_t i = 0; i < codes.size(); ++i)
                 theirs.emplace(codes[i], i);
             for (const std::string& code : codes)
                 sum += theirs.find(code)->second;
         });
-        Print((std::string("500,000 codes put in and found, ") + order).c_str(), tree, "std::map", map);
+        PrintRatio((std::string("500,000 codes put in and found, ") + order).c_str(), tree, "std::map", map);
         if (sum == 1) std::puts("");
     }
 }
@@ -92,19 +71,19 @@ void Bits()
     std::vector<uint8_t> bytes(COUNT, 1);
     uint32_t set = 0;
     // What a byte for every bit would cost. Taking a bit out has the count made anew.
-    Print("a bit put in and taken out, all counted", Time([&] {
-              bits.Insert(5, false);
-              bits.Remove(5, 1);
-              bits.CountSet(set);
-          }),
-          "a byte a bit", Time([&] {
-              bytes.insert(bytes.begin() + 5, uint8_t{0});
-              bytes.erase(bytes.begin() + 5);
-              for (const uint8_t byte : bytes)
-                  set += byte;
-          }));
-    Print("bits copied", Time([&] { GBitvec_BitVector().Assign(bits); }), "a byte a bit",
-          Time([&] { set += std::vector<uint8_t>(bytes)[7]; }));
+    PrintRatio("a bit put in and taken out, all counted", ShortestTime([&] {
+                   bits.Insert(5, false);
+                   bits.Remove(5, 1);
+                   bits.CountSet(set);
+               }),
+               "a byte a bit", ShortestTime([&] {
+                   bytes.insert(bytes.begin() + 5, uint8_t{0});
+                   bytes.erase(bytes.begin() + 5);
+                   for (const uint8_t byte : bytes)
+                       set += byte;
+               }));
+    PrintRatio("bits copied", ShortestTime([&] { GBitvec_BitVector().Assign(bits); }), "a byte a bit",
+               ShortestTime([&] { set += std::vector<uint8_t>(bytes)[7]; }));
     if (set == 1) std::puts("");
 }
 

@@ -1,16 +1,14 @@
+#include "Benchmarks/measure.h"
 #include "Packages/Trans/filestream.h"
 #include "Packages/Trans/options.h"
 #include "Packages/Zhdoc/zhdoc.h"
 
-#include <chrono>
-#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <malloc.h>
 
 // An HTML page with a table of a million cells, built as elements and written to a file, against a plain loop that
-// writes the same bytes, and against itself at a tenth of the size. The ratio is what counts: an absolute time means
-// little on a shared machine.
+// writes the same bytes, and against itself at a tenth of the size.
 
 namespace {
 
@@ -70,33 +68,15 @@ void WritePlain(const std::string& path, int rows)
     file << "</TABLE></BODY></HTML>";
 }
 
-// The best of several runs, in milliseconds.
-template <class Run>
-double Time(Run&& run)
-{
-    double best = 1e9;
-    for (int i = 0; i < 5; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        run();
-        best =
-            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
-
-void Print(const char* what, double time, const char* against, double other)
-{
-    std::printf("%-42s %8.2f ms   %-28s %8.2f ms   ratio %.2f\n", what, time, against, other, time / other);
-}
-
 } // namespace
 
 int main()
 {
     const std::string path = std::filesystem::temp_directory_path() / "tabvue-bench.html";
-    const double million = Time([&] { WriteTable(path, 10000); });
-    Print("a page of 1,000,000 cells", million, "the same text in a loop", Time([&] { WritePlain(path, 10000); }));
-    Print("", million, "ten times 100,000", 10 * Time([&] { WriteTable(path, 1000); }));
+    const double million = ShortestTime([&] { WriteTable(path, 10000); });
+    PrintRatio("a page of 1,000,000 cells", million, "the same text in a loop",
+               ShortestTime([&] { WritePlain(path, 10000); }));
+    PrintRatio("", million, "ten times 100,000", 10 * ShortestTime([&] { WriteTable(path, 1000); }));
     std::filesystem::remove(path);
 
     const size_t before = mallinfo2().uordblks;

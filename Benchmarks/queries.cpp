@@ -1,36 +1,15 @@
+#include "Benchmarks/measure.h"
 #include "Packages/Bndtbl/bndtbl.h"
 #include "Packages/Evcnst/evcnst.h"
 
-#include <chrono>
-#include <cstdio>
 #include <random>
 
 // Records that a query selects, and numbers that fall into bands, against the same decision written by hand over the
-// same numbers. The ratio is what counts: an absolute time means little on a shared machine.
+// same numbers.
 
 namespace {
 
 constexpr size_t RECORDS = 1000000;
-
-// The best of several runs, in nanoseconds for each of the records.
-template <class Run>
-double Time(Run&& run)
-{
-    double best = 1e9;
-    for (int i = 0; i < 7; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        run();
-        const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - start;
-        best = std::min(best, time.count() / RECORDS);
-    }
-    return best;
-}
-
-void Print(const char* what, double time, const char* against, double other)
-{
-    std::printf("%-36s %6.1f ns, %5.1f million a second   %-18s %6.1f ns   ratio %.1f\n", what, time, 1e3 / time,
-                against, other, time / other);
-}
 
 struct Records : GEvcnst_ValueSource
 {
@@ -79,7 +58,7 @@ void Query()
         std::make_unique<GRecnst_And>(std::make_unique<GRecnst_And>(std::move(sex), std::move(region)), std::move(age)),
         records);
     size_t selected = 0, expected = 0;
-    const double query = Time([&] {
+    const double query = ShortestTime([&] {
         selected = 0;
         for (records.current = 0; records.current < RECORDS; ++records.current) {
             bool holds = false;
@@ -87,13 +66,13 @@ void Query()
             selected += holds;
         }
     });
-    const double byHand = Time([&] {
+    const double byHand = ShortestTime([&] {
         expected = 0;
         for (size_t i = 0; i < RECORDS; ++i)
             if (records.sex[i] == 1 && records.region[i] % 2 == 0 && records.age[i] >= 15 && records.age[i] < 65)
                 ++expected;
     });
-    Print("Query of three constraints", query, "by hand", byHand);
+    PrintRatio("1,000,000 records, three conditions", query, "by hand", byHand);
     if (selected != expected) std::printf("WRONG: %zu records instead of %zu\n", selected, expected);
 }
 
@@ -115,16 +94,16 @@ void Bands()
             bounds.push_back(i * 1000.0 / count);
         }
         size_t sum = 0;
-        const double found = Time([&] {
+        const double found = ShortestTime([&] {
             for (const double value : values)
                 sum += table.FindValue(value)->id;
         });
-        const double search = Time([&] {
+        const double search = ShortestTime([&] {
             for (const double value : values)
                 sum += std::ranges::upper_bound(bounds, value) - bounds.begin();
         });
-        const CString what = CString::Formatted("Number in %u bands", count);
-        Print(what.c_str(), found, "std::upper_bound", search);
+        const CString what = CString::Formatted("1,000,000 numbers in %u bands", count);
+        PrintRatio(what.c_str(), found, "std::upper_bound", search);
         if (sum == 0) std::puts("WRONG: no band found");
     }
 }

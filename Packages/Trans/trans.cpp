@@ -2,6 +2,12 @@
 #include "Packages/Trans/filestream.h"
 #include "Packages/Trans/translator.h"
 
+ErrorCode GTrans_Translator::QueryInfo(int32_t& info)
+{
+    info = 0;
+    return GLOG_FAIL(5012);
+}
+
 ErrorCode GTrans_Translator::ExportFile(GZview_View&, GZvfilt_Filter&, const GTrans_Options&,
                                         std::span<const std::string>)
 {

@@ -15,11 +15,11 @@ class GZvfilt_Filter;
 class GTrans_Translator : public GPtr_Object
 {
 public:
-    virtual ErrorCode QueryInfo(int32_t& info) = 0;
+    virtual ErrorCode QueryInfo(int32_t& info);
     // Sets what the format can hold.
     virtual ErrorCode InitFilter(GZvfilt_Filter& filter) = 0;
-    // Sets what the format needs.
-    virtual ErrorCode InitOptions(GTrans_Options& options) = 0;
+    // Sets what the format needs; most need nothing.
+    virtual ErrorCode InitOptions(GTrans_Options&) { return ERROR_NONE; }
     // Into the first of the files.
     virtual ErrorCode ExportFile(GZview_View& view, GZvfilt_Filter& filter, const GTrans_Options& options,
                                  std::span<const std::string> paths);
