@@ -111,7 +111,6 @@ ErrorCode GCfgfl_ConfigFile::Start(const std::string& path, SystemError opened, 
 ErrorCode GCfgfl_ConfigFile::Create(const std::string& path)
 {
     if (m_open) return GLOG_FAIL(5770);
-    if (FileExists(path)) return GLOG_FAIL(5010);
     GLOG_TRY(Start(path, m_hold.CreateNew(path, File::Share::Read), false));
     return 0;
 }

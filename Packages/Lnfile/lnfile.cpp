@@ -66,7 +66,6 @@ ErrorCode GLnfile_LineFile::FindLineEnd()
 ErrorCode GLnfile_LineFile::Create(const std::string& path, LineEnd lineEnd)
 {
     if (IsOpen()) return GLOG_FAIL(5770);
-    if (FileExists(path)) return GLOG_FAIL(5010);
     GLOG_TRY(GFile_ErrorToCode(m_file.CreateNew(path, File::Share::None)));
     m_path = path;
     m_writing = true;

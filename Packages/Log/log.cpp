@@ -111,8 +111,7 @@ ErrorCode ChoosePath(const CString& name, std::string& path)
     if (name.GetLength() > MOST_NAME) return 5000;
     std::string folder;
     if (Path::Folder(name).empty()) {
-        for (const char* variable : {"TEMP", "TMP"})
-            if (const char* value = std::getenv(variable); value && *value && folder.empty()) folder = value;
+        folder = Path::NamedTemporaryFolder();
         if (folder.empty()) folder = Path::StateFolder();
         if (folder.empty()) return 5006;
     }

@@ -17,14 +17,6 @@ constexpr size_t COPY_PIECE = 64 * 1024;
 constexpr size_t MOST_PREFIX = 7;
 constexpr size_t MOST_EXTENSION = 3;
 
-// Files in a folder that all users share are closed to the others.
-bool IsTemporary(const std::string& path)
-{
-    std::string folder;
-    if (GNfile_GetTempDirectory(folder) != 0) return false;
-    return Path::Folder(Path::Full(path)) == Path::Full(folder) + '/';
-}
-
 ErrorCode Copy(File& from, File& to)
 {
     std::vector<char> piece(COPY_PIECE);
@@ -85,7 +77,7 @@ ErrorCode GNfile_OpenUpdate(const std::string& path, File& file, bool exclusive)
 
 ErrorCode GNfile_CreateNew(const std::string& path, File& file)
 {
-    const SystemError error = file.CreateNew(path, File::Share::Read, IsTemporary(path));
+    const SystemError error = file.CreateNew(path, File::Share::Read);
     if (error == 0) return 0;
     if (error == EEXIST) return GLOG_FAIL(5010);
     GLOG_FAIL(GNfile_ErrnoToCode(error)); // why it cannot be made
@@ -94,7 +86,7 @@ ErrorCode GNfile_CreateNew(const std::string& path, File& file)
 
 ErrorCode GNfile_Create(const std::string& path, File& file)
 {
-    if (FileExists(path)) GLOG_TRY(GNfile_Delete(path));
+    if (const SystemError error = RemoveFile(path); error != ENOENT) GLOG_TRY(GNfile_ErrnoToCode(error));
     GLOG_TRY(GNfile_CreateNew(path, file));
     return 0;
 }
@@ -235,12 +227,9 @@ ErrorCode GNfile_CopyFile(const std::string& from, const std::string& to)
 
 ErrorCode GNfile_GetTempDirectory(std::string& folder, const char* variable)
 {
-    folder = Path::TemporaryFolder();
-    for (const char* const name : {variable, "TEMP", "TMP"})
-        if (const char* const value = std::getenv(name); value && *value) {
-            folder = value;
-            break;
-        }
+    const char* const named = std::getenv(variable);
+    folder = named && *named ? named : Path::NamedTemporaryFolder();
+    if (folder.empty()) folder = Path::TemporaryFolder();
     return 0;
 }
 

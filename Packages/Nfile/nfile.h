@@ -16,8 +16,7 @@ ErrorCode GNfile_ErrnoToCode(SystemError error);
 
 ErrorCode GNfile_OpenRead(const std::string& path, File& file);                   // others may do what they like
 ErrorCode GNfile_OpenUpdate(const std::string& path, File& file, bool exclusive); // others may read, or nothing
-// For reading and writing; others may read. 5010 when something has that name, 5002 when it cannot be made. In the
-// folder for temporary files it is closed to other users.
+// For reading and writing; others may read. 5010 when something has that name, 5002 when it cannot be made.
 ErrorCode GNfile_CreateNew(const std::string& path, File& file);
 ErrorCode GNfile_Create(const std::string& path, File& file); // removes an old file first
 // 6242 when no file is open. Afterwards none is, in every case; a failure means that written data is lost.
@@ -45,7 +44,7 @@ ErrorCode GNfile_Rename(const std::string& from, const std::string& to);
 // A file that stands under the new name is replaced when the copy is whole, and stays after any failure.
 ErrorCode GNfile_CopyFile(const std::string& from, const std::string& to);
 
-// The folder that the environment variable names, else TEMP, else TMP, else that of the system.
+// The folder that the environment variable names, else TEMP, else TMP, else a private one.
 ErrorCode GNfile_GetTempDirectory(std::string& folder, const char* variable = "");
 // A free name made of the prefix (at most 7 characters), a number and the extension (at most 3).
 ErrorCode GNfile_MakeTempName(std::string& path, const std::string& folder, std::string_view prefix,

@@ -244,6 +244,12 @@ unsigned DeniedBy(File::Share share)
     return share == File::Share::None ? READING | WRITING : share == File::Share::Read ? WRITING : 0u;
 }
 
+bool IsTemporary(std::string_view path)
+{
+    const std::string folder = Path::NamedTemporaryFolder();
+    return !folder.empty() && Path::Folder(Path::Full(path)) == Path::Join(Path::Full(folder), "");
+}
+
 // The file that a chain of links leads to, which need not exist.
 std::string FollowLinks(std::string path)
 {
@@ -409,8 +415,9 @@ SystemError File::CreateNew(std::string_view path, Share share, bool forUserAlon
     auto impl = std::make_unique<Impl>();
     impl->path = path;
     impl->canWrite = true;
-    if (const SystemError error = impl->holding.Open(impl->path, O_RDWR | O_CREAT | O_EXCL, forUserAlone ? 0600 : 0666,
-                                                     READING | WRITING, DeniedBy(share)))
+    const mode_t mode = forUserAlone || IsTemporary(path) ? 0600 : 0666;
+    if (const SystemError error =
+            impl->holding.Open(impl->path, O_RDWR | O_CREAT | O_EXCL, mode, READING | WRITING, DeniedBy(share)))
         return error;
     (void)Close();
     m_impl = std::move(impl);

@@ -37,7 +37,8 @@ public:
     File& operator=(File&& other) noexcept;
 
     [[nodiscard]] SystemError Open(std::string_view path, Access access, Share share);
-    // Makes a file for reading and writing where nothing is yet, not even a link (EEXIST).
+    // Makes a file for reading and writing where nothing is yet, not even a link (EEXIST). It is always for the user
+    // alone where TEMP or TMP wants it.
     [[nodiscard]] SystemError CreateNew(std::string_view path, Share share, bool forUserAlone = false);
     // Writes what is buffered and closes. The file is closed afterwards in every case; the first failure is the answer.
     [[nodiscard]] SystemError Close();

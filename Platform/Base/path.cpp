@@ -137,6 +137,13 @@ std::string TemporaryFolder()
     return folder;
 }
 
+std::string NamedTemporaryFolder()
+{
+    for (const char* const variable : {"TEMP", "TMP"})
+        if (const char* const folder = std::getenv(variable); folder && *folder) return folder;
+    return {};
+}
+
 CString Shown(std::string_view path)
 {
     return CString::FromUtf8(path);

@@ -25,6 +25,8 @@ std::string SettingsFolder();
 std::string StateFolder();   // logs and what the program remembers
 std::string RuntimeFolder(); // sockets and locks: gone after the session
 std::string TemporaryFolder();
+// Where TEMP or TMP wants files that are not kept; empty when neither is set. Others may see what lies there.
+std::string NamedTemporaryFolder();
 
 // For titles, messages and lists.
 CString Shown(std::string_view path);
