@@ -108,9 +108,10 @@ ErrorCode GEnv_GetAvailableMemory(uint64_t& bytes)
 ErrorCode GEnv_GetVariable(const std::string& name, std::string& value, bool& found)
 {
     if (!Process().initialised) return GLOG_FAIL(5007);
-    const char* const text = std::getenv(name.c_str());
-    found = text && *text;
-    if (found) value = text;
+    CString text;
+    GLOG_TRY(GEnv_VariableMap().Lookup(name, text, found));
+    found = !text.IsEmpty();
+    if (found) value = text.Bytes();
     return 0;
 }
 

@@ -67,12 +67,6 @@ bool WhiteText(std::string_view key)
     return IsTrue(Settings::Get(GPrefs_IniPath, BACKGROUNDS, key, "False"));
 }
 
-char Separator(std::string_view key, char defaultValue)
-{
-    const CString value = Settings::GetRegional(key, {&defaultValue, 1});
-    return value.IsEmpty() ? defaultValue : value[0];
-}
-
 // The folder that the system's settings name for the file, else the user's own.
 ErrorCode FindFolder(std::string& folder, CString& message)
 {
@@ -101,11 +95,12 @@ ErrorCode FindFile(CString& message)
     return 0;
 }
 
-void LoadSeparators(GPrefs_Preferences& preferences)
+ErrorCode LoadSeparators(GPrefs_Preferences& preferences)
 {
-    preferences.decimalSeparator = Separator("sDecimal", '.');
-    preferences.thousandsSeparator = Separator("sThousand", ',');
+    GLOG_TRY(GEnv_GetDecimalSeparator(preferences.decimalSeparator));
+    GLOG_TRY(GEnv_GetThousandSeparator(preferences.thousandsSeparator));
     preferences.localSeparators = preferences.decimalSeparator != '.' || preferences.thousandsSeparator != ',';
+    return 0;
 }
 
 void LoadBackgrounds(GPrefs_Preferences& preferences)
@@ -154,7 +149,7 @@ ErrorCode GPrefs_Load(CString& message)
     return GLog_Guard([&]() -> ErrorCode {
         message.Empty();
         GLOG_TRY(FindFile(message));
-        LoadSeparators(GPrefs_UserPreferences);
+        GLOG_TRY(LoadSeparators(GPrefs_UserPreferences));
         LoadBackgrounds(GPrefs_UserPreferences);
         LoadPreferences(GPrefs_UserPreferences);
         GPrefs_UserPreferences.loadComplete = true;
