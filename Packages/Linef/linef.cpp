@@ -259,15 +259,14 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
     Index& index = *file.index;
 
     const auto place = index.sections.find(Folded(section));
-    const size_t header = place == index.sections.end() ? NOWHERE : place->second.header;
-    if (index.firstUnreadableHeader < header) return GLOG_FAIL(5000);
-    if (header == NOWHERE) return 0;
-    const Index::Section& inside = place->second;
+    const Index::Section* const inside = place == index.sections.end() ? nullptr : &place->second;
+    if (std::exchange(index.lastSection, inside) != inside) index.lastKey = 0;
+    if (index.firstUnreadableHeader < (inside ? inside->header : NOWHERE)) return GLOG_FAIL(5000);
+    if (!inside) return 0;
 
-    if (std::exchange(index.lastSection, &inside) != &inside) index.lastKey = 0;
     const size_t start = index.lastKey;
-    const auto lines = inside.keys.find(Folded(key));
-    const bool isThere = lines != inside.keys.end();
+    const auto lines = inside->keys.find(Folded(key));
+    const bool isThere = lines != inside->keys.end();
     size_t line = NOWHERE;
     if (isThere) {
         const auto next = std::ranges::upper_bound(lines->second, start);
@@ -276,8 +275,8 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
     // The search runs from the last key to this one, round the end of the section if need be; a name that is too long
     // stops it.
     const auto isStopped = [&](size_t after, size_t before) {
-        const auto next = std::ranges::upper_bound(inside.unreadable, after);
-        return next != inside.unreadable.end() && *next < before;
+        const auto next = std::ranges::upper_bound(inside->unreadable, after);
+        return next != inside->unreadable.end() && *next < before;
     };
     const bool goesRound = !isThere || line <= start;
     if (goesRound ? isStopped(start, NOWHERE) || isStopped(0, line) : isStopped(start, line)) return GLOG_FAIL(5000);
