@@ -59,8 +59,10 @@ bool GFindf_FileFinder::Matches(const std::string& name) const
 uint32_t GFindf_FileFinder::AttributesOf(const std::string& name, const FileStatus& file)
 {
     uint32_t attributes = 0;
-    if (file.isFolder) attributes |= Directory;
-    if (file.isReadOnly) attributes |= ReadOnly;
+    if (file.isFolder)
+        attributes |= Directory;
+    else if (file.isReadOnly)
+        attributes |= ReadOnly;
     if (name.starts_with('.')) attributes |= Hidden;
     return attributes ? attributes : Normal;
 }
