@@ -72,10 +72,12 @@ int32_t Truncated(double value)
     return static_cast<int32_t>(static_cast<int64_t>(value));
 }
 
+// Days of a damaged table may lie at the very end of time, hence the wide sums.
 int32_t DayNumber(int32_t year, int32_t month, int32_t day)
 {
     const int32_t y = month <= 2 ? year - 1 : year, m = (month + 9) % 12;
-    return Truncated(30.6 * m + day + 0.41) + Truncated(365.25 * (y % 100)) + Truncated(36524.25 * (y / 100));
+    return static_cast<int32_t>(int64_t{Truncated(30.6 * m + day + 0.41)} + Truncated(365.25 * (y % 100)) +
+                                Truncated(36524.25 * (y / 100)));
 }
 
 // Months count from January of the year 0.
@@ -96,9 +98,9 @@ int32_t PeriodIndex(int32_t dayNumber, int32_t months, int32_t yearStart)
     return (MonthIndex(dayNumber) - yearStart + 1) / months;
 }
 
-int32_t WeekIndex(int32_t dayNumber)
+int64_t WeekIndex(int32_t dayNumber)
 {
-    return (dayNumber + 3) / 7;
+    return (int64_t{dayNumber} + 3) / 7;
 }
 
 int32_t MonthLength(int32_t year, int32_t month)
@@ -307,6 +309,7 @@ ErrorCode GJdate_ToDayNumber(int32_t& dayNumber, int32_t year, int32_t month, in
 
 ErrorCode GJdate_FromDayNumber(int32_t dayNumber, int32_t& year, int32_t& month, int32_t& day)
 {
+    dayNumber = std::max(dayNumber, 1); // the calendar begins there; damaged tables have other days
     const int32_t century = Truncated((dayNumber - 0.25) / 36524.25);
     const int32_t inCentury = Truncated(dayNumber - 36524.25 * century - 0.25);
     const int32_t y = Truncated((inCentury + 0.75) / 365.25);
@@ -330,7 +333,7 @@ ErrorCode GJdate_GetPeriodStart(int32_t dayNumber, GJdate_Periodicity periodicit
     if (const int32_t months = MonthsOf(periodicity); months > 0)
         start = FirstDay(PeriodIndex(dayNumber, months, yearStart) * months + yearStart - 1);
     else if (periodicity == GJDATE_WEEKLY)
-        start = WeekIndex(dayNumber) * 7 - 3;
+        start = static_cast<int32_t>(WeekIndex(dayNumber) * 7 - 3);
     else if (periodicity == GJDATE_DAILY)
         start = dayNumber;
     else
@@ -343,7 +346,7 @@ ErrorCode GJdate_GetPeriodEnd(int32_t dayNumber, GJdate_Periodicity periodicity,
     if (const int32_t months = MonthsOf(periodicity); months > 0)
         end = FirstDay((PeriodIndex(dayNumber, months, yearStart) + 1) * months + yearStart - 1) - 1;
     else if (periodicity == GJDATE_WEEKLY)
-        end = WeekIndex(dayNumber) * 7 + 3;
+        end = static_cast<int32_t>(WeekIndex(dayNumber) * 7 + 3);
     else if (periodicity == GJDATE_DAILY)
         end = dayNumber;
     else
@@ -360,9 +363,9 @@ ErrorCode GJdate_CountPeriods(int32_t first, int32_t last, GJdate_Periodicity pe
     else if (months > 0)
         count = PeriodIndex(last, months, yearStart) - PeriodIndex(first, months, yearStart) + 1;
     else if (periodicity == GJDATE_WEEKLY)
-        count = WeekIndex(last) - WeekIndex(first) + 1;
+        count = static_cast<int32_t>(WeekIndex(last) - WeekIndex(first) + 1);
     else if (periodicity == GJDATE_DAILY)
-        count = last - first + 1;
+        count = static_cast<int32_t>(int64_t{last} - first + 1);
     else
         return GLOG_FAIL(6077);
     return 0;

@@ -67,6 +67,14 @@ TEST(Calendar, PeriodsCoverEveryDay)
 
 TEST_F(Languages, PeriodLabels)
 {
+    for (const int32_t day : {INT32_MIN, -200, 0, INT32_MAX}) // as damaged tables have them
+        for (const GJdate_Periodicity periodicity : {1, 2, 4, 12, 52, 365}) {
+            int32_t end = 0, count = 0;
+            EXPECT_FALSE(Label(day, periodicity, 4, GLANG_ENGLISH).IsEmpty());
+            EXPECT_EQ(GJdate_GetPeriodEnd(day, periodicity, 4, end), 0u);
+            EXPECT_EQ(GJdate_CountPeriods(0, day, periodicity, 4, count), 0u);
+        }
+
     const int32_t day = Day(2002, 2, 15);
     const struct
     {
