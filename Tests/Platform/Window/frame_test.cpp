@@ -145,6 +145,7 @@ TEST_F(FrameTest, AMinimisedWindowHearsNoKeys)
 {
     View& one = New();
     View& two = New();
+    Drive::WaitFor([&] { return CWnd::GetFocus() == &two; }); // a screen activates windows when it can
     const auto minimise = [](const View& view) {
         view.GetParentFrame()->ShowWindow(SW_SHOWMINIMIZED);
         Drive::Settle();
