@@ -38,6 +38,14 @@ Tree Not(Tree a)
 {
     return std::make_unique<GRecnst_Not>(std::move(a));
 }
+// (A or B) and (A or B) and so on: its negation has 4096 clauses, too many to list them.
+Tree ManyTimes()
+{
+    Tree all = Or(Is("A"), Is("B"));
+    for (int i = 1; i < 12; ++i)
+        all = And(std::move(all), Or(Is("A"), Is("B")));
+    return all;
+}
 
 // One record, and which of its fields were asked for.
 struct Record : GEvcnst_ValueSource
@@ -74,6 +82,8 @@ TEST(EvaluatorTest, TriesTheShortestClauseFirstAndAsksOnce)
         {Not(Or(Not(Is("A")), Is("B"))), "A", "AB", true},
         {And(And(Or(Is("X"), Is("Y")), Is("Z")), Or(Is("U"), Is("V"))), "YZ", "ZXYUV", false},
         {And(Or(Is("A"), Is("b")), And(Is("B"), Is("a"))), "AB", "BA", true}, // in any letter case
+        {Not(ManyTimes()), "", "AB", true},
+        {Not(ManyTimes()), "B", "AB", false},
     };
     for (const auto& test : cases) {
         Record record;
