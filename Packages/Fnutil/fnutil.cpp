@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr size_t MOST_PATH = 260;
+// All of file names: their folder may lie as deep as the system allows.
+constexpr size_t MOST_WITH_EXTENSION = 260;
 constexpr size_t MOST_NAME = 256;
 constexpr std::string_view TEMPORARY_PREFIX = "~qv";
 // Names are varied with these, in this order.
@@ -98,7 +99,7 @@ ErrorCode GFnutil_GetBaseName(const std::string& path, std::string& name)
 
 ErrorCode GFnutil_GetExtension(const std::string& path, std::string& extension)
 {
-    if (path.size() > MOST_PATH) return GLOG_FAIL(11591);
+    if (Path::Name(path).size() > MOST_WITH_EXTENSION) return GLOG_FAIL(11591);
     const size_t point = ExtensionPoint(path);
     extension = point == path.npos ? std::string() : path.substr(point + 1);
     return 0;
@@ -138,17 +139,18 @@ ErrorCode GFnutil_JoinPath(const std::string& folder, const std::string& name, s
 
 ErrorCode GFnutil_AppendExtension(std::string& path, std::string_view extension)
 {
-    if (path.size() > MOST_PATH) return GLOG_FAIL(11591);
-    if (path.size() + 1 + extension.size() > MOST_PATH - 1) return GLOG_FAIL(11598);
+    const size_t length = Path::Name(path).size();
+    if (length > MOST_WITH_EXTENSION) return GLOG_FAIL(11591);
+    if (length + 1 + extension.size() > MOST_WITH_EXTENSION - 1) return GLOG_FAIL(11598);
     (path += '.') += extension;
     return 0;
 }
 
 ErrorCode GFnutil_ReplaceExtension(std::string& path, std::string_view extension)
 {
-    if (path.size() > MOST_PATH) return GLOG_FAIL(11591);
+    if (Path::Name(path).size() > MOST_WITH_EXTENSION) return GLOG_FAIL(11591);
     const std::string_view kept = std::string_view(path).substr(0, ExtensionPoint(path));
-    if (kept.size() + 1 + extension.size() > MOST_PATH + 1) return GLOG_FAIL(11598);
+    if (Path::Name(kept).size() + 1 + extension.size() > MOST_WITH_EXTENSION + 1) return GLOG_FAIL(11598);
     path = std::string(kept) + '.' + std::string(extension);
     return 0;
 }

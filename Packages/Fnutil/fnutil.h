@@ -41,14 +41,14 @@ enum GFnutil_FileType : int32_t
 ErrorCode GFnutil_GetDirectory(const std::string& path, std::string& folder); // with its "/"; empty when there is none
 ErrorCode GFnutil_GetFileName(const std::string& path, std::string& name);
 ErrorCode GFnutil_GetBaseName(const std::string& path, std::string& name);           // the file name up to its last "."
-ErrorCode GFnutil_GetExtension(const std::string& path, std::string& extension);     // 11591 above 260 characters
+ErrorCode GFnutil_GetExtension(const std::string& path, std::string& extension);     // 11591: a name of 261 or more
 ErrorCode GFnutil_HasExtension(const std::string& path, bool& has);                  // the file name holds a "."
 ErrorCode GFnutil_HasWildcards(const std::string& path, bool& has);                  // its file name holds "*" or "?"
 ErrorCode GFnutil_StripDirectory(std::string& path, const std::string& folder);      // when the path lies in it
 ErrorCode GFnutil_AddDefaultDirectory(std::string& path, const std::string& folder); // when it has none
 ErrorCode GFnutil_JoinPath(const std::string& folder, const std::string& name, std::string& path);
 
-// 11591 for a path above 260 characters, 11598 for a result that would be.
+// 11591 for a file name above 260 characters, 11598 for a result that would be.
 ErrorCode GFnutil_AppendExtension(std::string& path, std::string_view extension);
 ErrorCode GFnutil_ReplaceExtension(std::string& path, std::string_view extension);
 

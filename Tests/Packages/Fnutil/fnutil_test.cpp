@@ -46,6 +46,11 @@ TEST(Fnutil, TakesPathsApart)
     EXPECT_EQ(GFnutil_GetExtension(path, path), 11591u);
     path.resize(256);
     EXPECT_EQ(GFnutil_AppendExtension(path, "csv"), 11598u);
+    const std::string deep = std::string(300, 'x') + "/t";
+    path = deep;
+    EXPECT_EQ(GFnutil_AppendExtension(path, "csv"), 0u); // folders may be long
+    EXPECT_EQ(GFnutil_SetTypeExtension(path, GFnutil_Table), 0u);
+    EXPECT_EQ(path, deep + ".qvt");
 }
 
 TEST(Fnutil, KnowsFileTypes)
