@@ -113,6 +113,7 @@ ErrorCode ChoosePath(const CString& name, std::string& path)
     if (Path::Folder(name).empty()) {
         folder = Path::NamedTemporaryFolder();
         if (folder.empty()) folder = Path::StateFolder();
+        if (folder.empty()) folder = Path::TemporaryFolder(); // a home that cannot be written to
         if (folder.empty()) return 5006;
     }
     path = Path::Join(folder, name);

@@ -68,30 +68,28 @@ bool WhiteText(std::string_view key)
 }
 
 // The folder that the system's settings name for the file, else the user's own.
-ErrorCode FindFolder(std::string& folder, CString& message)
+std::string FindFolder()
 {
     GRegistry_Key key;
     key.SetRoot(GRegistry_Key::Root::LocalMachine);
-    folder = Path::SettingsFolder();
-    if (key.SetSubKey("Software\\Tabrix Zelvo") != 0) return 0;
+    if (key.SetSubKey("Software\\Tabrix Zelvo") != 0) return Path::SettingsFolder();
     CString named;
-    if (key.GetString("TZVINI", named) != 0)
-        message = GEnv_GetMessageProvider().GetText(GErrmsg_Message::SettingsKeyMissing, FILE_NAME);
-    folder = named.Bytes();
-    return 0;
+    key.GetString("TZVINI", named);
+    return named.Bytes();
 }
 
 ErrorCode FindFile(CString& message)
 {
-    std::string folder;
+    const GErrmsg_MessageProvider& messages = GEnv_GetMessageProvider();
+    const std::string folder = FindFolder();
     bool isFolder = false;
-    GLOG_TRY(FindFolder(folder, message));
     GLOG_TRY(GNfile_IsDirectory(folder, isFolder));
     if (isFolder)
         GPrefs_IniPath = Path::Join(folder, FILE_NAME);
-    else if (message.IsEmpty())
-        message =
-            GEnv_GetMessageProvider().GetText(GErrmsg_Message::SettingsFolderMissing, Path::Shown(folder), FILE_NAME);
+    else if (folder.empty())
+        message = messages.GetText(GErrmsg_Message::SettingsKeyMissing, FILE_NAME);
+    else
+        message = messages.GetText(GErrmsg_Message::SettingsFolderMissing, Path::Shown(folder), FILE_NAME);
     return 0;
 }
 

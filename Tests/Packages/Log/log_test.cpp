@@ -116,6 +116,9 @@ TEST(Log, ChoosesWhereToWrite)
     EXPECT_EQ(GLog_GetLogFileName(path), 0u);
     EXPECT_EQ(path, folder / "tabvue/tabrix.log");
     GLog_Terminate();
+    setenv("XDG_STATE_HOME", "/proc/none", 1); // a home that cannot be written to keeps nobody from working
+    EXPECT_EQ(GLog_Initialize("tabrix.log"), 0u);
+    GLog_Terminate();
 
     setenv("TMP", folder.Path().c_str(), 1);
     ASSERT_EQ(GLog_Initialize("tabrix.log"), 0u);

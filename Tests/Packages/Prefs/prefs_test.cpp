@@ -49,7 +49,14 @@ TEST_F(Prefs, FindTheirFile)
     EXPECT_EQ(GPrefs_IniPath, "");
     NameFolder("TZVINI=" + m_folder.Path());
     EXPECT_EQ(GPrefs_Load(message), 0u);
+    EXPECT_EQ(message, "");
     EXPECT_EQ(GPrefs_IniPath, m_folder / "TZV.INI");
+
+    GPrefs_IniPath.clear();
+    setenv("XDG_CONFIG_HOME", "/proc/none", 1); // nowhere to keep settings
+    EXPECT_EQ(GPrefs_Load(message), 0u);
+    EXPECT_FALSE(message.IsEmpty());
+    EXPECT_TRUE(GPrefs_UserPreferences.loadComplete);
 }
 
 TEST_F(Prefs, ReadEachValueInItsOwnWay)
