@@ -128,10 +128,11 @@ ErrorCode PFocal_Table::WriteFieldDirectories()
 
 ErrorCode PFocal_Table::WriteFieldDirectory(int32_t dimension)
 {
-    auto& fields = dimensions[static_cast<size_t>(dimension)].fields;
-    for (const PFocal_DimensionLanguage& language : dimensions[static_cast<size_t>(dimension)].languages)
+    PFocal_Dimension& state = Dimension(dimension);
+    std::vector<PFocal_FieldRecord>& fields = state.fields;
+    for (const PFocal_DimensionLanguage& language : state.languages)
         if (static_cast<size_t>(language.labelField) < fields.size()) // what labels the items is a label
-            fields[static_cast<size_t>(language.labelField)].flags &= ~(PFOCAL_NOT_LABEL | PFOCAL_HIDDEN_FIELD);
+            state.Field(language.labelField).flags &= ~(PFOCAL_NOT_LABEL | PFOCAL_HIDDEN_FIELD);
     GIfile_Array rows;
     GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(fields.size()), PFocal_FieldRecord::Size));
     for (size_t i = 0; i < fields.size(); ++i)
@@ -197,14 +198,14 @@ ErrorCode PFocal_Table::WriteDimensionDirectory()
 {
     GIfile_Array rows;
     for (int32_t i = 0; i < DimensionCount() && hasLanguageTable; ++i) {
-        const PFocal_Dimension& dimension = dimensions[static_cast<size_t>(i)];
+        const PFocal_Dimension& dimension = Dimension(i);
         GLOG_TRY(PFocal_MakeExtendedRecords(dimension, rows));
         GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_FIRST_DIMENSION + i, dimension.extendedRecords, rows));
     }
 
     GLOG_TRY(GIfile_AllocArray(rows, 1, 2, DimensionCount(), PFocal_DimensionRecord::Size));
     for (int32_t i = 0; i < DimensionCount(); ++i) {
-        const PFocal_Dimension& dimension = dimensions[static_cast<size_t>(i)];
+        const PFocal_Dimension& dimension = Dimension(i);
         const PFocal_DimensionLanguage& first = dimension.languages[0];
         PFocal_DimensionRecord record;
         record.items = dimension.items;

@@ -14,7 +14,7 @@ constexpr int32_t FirstPeriod = 723121; // 1 January 1980, where a new time seri
 
 ErrorCode FillCodeIndex(PFocal_Table& table, int32_t dimension)
 {
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     PFocal_CodeIndex& index = state.codes;
     index.slots.clear();
     index.slots.reserve(static_cast<size_t>(state.items));
@@ -40,7 +40,7 @@ ErrorCode FindFreeSlot(PFocal_Dimension& state, int32_t& slot)
 
 void ItemAdded(PFocal_Table& table, int32_t dimension, int32_t item)
 {
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     ++state.items;
     table.changed = true;
     state.flags[static_cast<size_t>(item)] = PFOCAL_ITEM_PRESENT;
@@ -54,7 +54,7 @@ void ItemAdded(PFocal_Table& table, int32_t dimension, int32_t item)
 
 ErrorCode PFocal_Table::BuildCodeIndex(int32_t dimension)
 {
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     if (state.codes.wanted || state.type == GFOCAL_TIME_SERIES_DIMENSION) return 0;
     state.codes.wanted = true;
     state.codes.stale = true;
@@ -65,13 +65,13 @@ ErrorCode PFocal_Table::BuildCodeIndex(int32_t dimension)
 
 void PFocal_Table::DropCodeIndex(int32_t dimension)
 {
-    dimensions[static_cast<size_t>(dimension)].codes = {};
+    Dimension(dimension).codes = {};
 }
 
 ErrorCode PFocal_Table::FindItemByCode(int32_t dimension, std::string_view code, int32_t& item, bool& found)
 {
     found = false;
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     if (state.type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
     if (state.codes.wanted) {
         if (state.codes.stale) GLOG_TRY(FillCodeIndex(*this, dimension));
@@ -102,7 +102,7 @@ ErrorCode PFocal_Table::CheckItemCode(int32_t dimension, std::string_view code, 
 {
     if (code.size() > 16) return GLOG_FAIL(5604);
     GLOG_TRY(PFocal_CheckNameChars(code));
-    const int32_t type = dimensions[static_cast<size_t>(dimension)].type;
+    const int32_t type = Dimension(dimension).type;
     if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5621);
     if (type != GFOCAL_NORMAL_DIMENSION && type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(5000);
     int32_t item = 0;
@@ -133,7 +133,7 @@ ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32
     if (values.GetType() != PFOCAL_DATE) return GLOG_FAIL(5611);
     bool stop = false;
     for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         if (item >= state.Slots()) break;
         if (!state.HasItem(item)) continue;
         GLOG_TRY(values.Seek(item));
@@ -175,14 +175,14 @@ ErrorCode PFocal_UseCurrentFormat(PFocal_Table& table)
 
 ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& code, int32_t& item)
 {
-    if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
+    if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
     GLOG_TRY(table.BuildCodeIndex(dimension));
     bool exists = false;
     GLOG_TRY(table.CheckItemCode(dimension, code, exists));
     if (exists) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, code));
 
     GLOG_TRY(PFocal_UseCurrentFormat(table));
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     if (state.items >= MostItems) return GLOG_FAIL(5590);
     GLOG_TRY(table.GrowDimension(dimension));
 
@@ -222,7 +222,7 @@ ErrorCode FindNextDay(const PFocal_FileInformation& information, int32_t wanted,
 ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t wanted, int32_t& item)
 {
     PFocal_FileInformation& information = table.information;
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     if (state.type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
 
     // Periods of one series lie at most so many days apart.
@@ -258,10 +258,7 @@ class ItemDeletion
 {
 public:
     ItemDeletion(PFocal_Table& table, int32_t dimension)
-        : m_table(table),
-          m_dimension(dimension),
-          m_state(table.dimensions[static_cast<size_t>(dimension)]),
-          m_doomed(m_state.flags.size())
+        : m_table(table), m_dimension(dimension), m_state(table.Dimension(dimension)), m_doomed(m_state.flags.size())
     {
     }
 

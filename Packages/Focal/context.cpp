@@ -18,7 +18,7 @@ ErrorCode StoreText(PFocal_Table& table, CString PFocal_Language::*member, int32
         GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TextTooLongForOldFormat, name));
         return GLOG_FAIL(5595);
     }
-    table.languages[static_cast<size_t>(slot)].*member = text;
+    table.Language(slot).*member = text;
     table.changed = true;
     return 0;
 }
@@ -77,16 +77,15 @@ ErrorCode PFocal_Table::CheckDimension(int32_t dimension) const
 ErrorCode PFocal_Table::CheckItem(int32_t dimension, int32_t item) const
 {
     GLOG_TRY(CheckDimension(dimension));
-    const PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
-    return state.HasItem(item) ? 0 : GLOG_FAIL(5600);
+    return Dimension(dimension).HasItem(item) ? 0 : GLOG_FAIL(5600);
 }
 
 ErrorCode PFocal_Table::UserFieldToIndex(int32_t dimension, int32_t field, int32_t& index) const
 {
-    const auto& fields = dimensions[static_cast<size_t>(dimension)].fields;
+    const PFocal_Dimension& state = Dimension(dimension);
     int32_t left = field;
-    for (index = 0; index < static_cast<int32_t>(fields.size()); ++index) {
-        const bool ofTheEngine = index > 0 && PFocal_IsSystemField(fields[static_cast<size_t>(index)].name);
+    for (index = 0; index < std::ssize(state.fields); ++index) {
+        const bool ofTheEngine = index > 0 && PFocal_IsSystemField(state.Field(index).name);
         if (!ofTheEngine && left-- == 0) return 0;
     }
     return GLOG_FAIL(5611);
@@ -145,18 +144,18 @@ ErrorCode PFocal_Table::CheckedCellIndex(std::span<const int32_t> positions, uin
 
 ErrorCode PFocal_ToUserField(const PFocal_Table& table, int32_t dimension, int32_t index, int32_t& field)
 {
-    const auto& fields = table.dimensions[static_cast<size_t>(dimension)].fields;
-    if (index < 0 || static_cast<size_t>(index) >= fields.size()) return GLOG_FAIL(5615);
-    if (index > 0 && PFocal_IsSystemField(fields[static_cast<size_t>(index)].name)) return GLOG_FAIL(5615);
+    const PFocal_Dimension& state = table.Dimension(dimension);
+    if (index < 0 || index >= std::ssize(state.fields)) return GLOG_FAIL(5615);
+    if (index > 0 && PFocal_IsSystemField(state.Field(index).name)) return GLOG_FAIL(5615);
     field = index;
     for (int32_t i = 1; i < index; ++i)
-        if (PFocal_IsSystemField(fields[static_cast<size_t>(i)].name)) --field;
+        if (PFocal_IsSystemField(state.Field(i).name)) --field;
     return 0;
 }
 
 int32_t PFocal_FindFieldIndex(const PFocal_Table& table, int32_t dimension, std::string_view name)
 {
-    const auto& fields = table.dimensions[static_cast<size_t>(dimension)].fields;
+    const auto& fields = table.Dimension(dimension).fields;
     const auto found =
         std::ranges::find(fields, name, [](const PFocal_FieldRecord& field) { return std::string_view(field.name); });
     return found == fields.end() ? -1 : static_cast<int32_t>(found - fields.begin());
@@ -164,9 +163,9 @@ int32_t PFocal_FindFieldIndex(const PFocal_Table& table, int32_t dimension, std:
 
 ErrorCode PFocal_Table::OpenFieldBlocks(int32_t dimension, int32_t index, PFocal_FieldBlocks& blocks) const
 {
-    const auto& fields = dimensions[static_cast<size_t>(dimension)].fields;
-    if (index < 0 || static_cast<size_t>(index) >= fields.size()) return GLOG_FAIL(5615);
-    const PFocal_FieldRecord& field = fields[static_cast<size_t>(index)];
+    const PFocal_Dimension& state = Dimension(dimension);
+    if (index < 0 || index >= std::ssize(state.fields)) return GLOG_FAIL(5615);
+    const PFocal_FieldRecord& field = state.Field(index);
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, field.blocks, blocks.directory));
     if (!blocks.directory.Is(4, 1) || field.shift < 0 || field.shift > 30) return GLOG_FAIL(5582);
     blocks.type = field.Type();

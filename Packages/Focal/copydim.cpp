@@ -18,7 +18,7 @@ ErrorCode CheckPlace(const PFocal_Table& target, int32_t place, const PFocal_Dim
     const int32_t count = target.DimensionCount();
     int32_t bits = copied.Bits();
     for (int32_t other = 0; other < count; ++other)
-        if (other != place) bits += target.dimensions[static_cast<size_t>(other)].Bits();
+        if (other != place) bits += target.Dimension(other).Bits();
     if (bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_COPY_TOO_MANY_CELLS, 5622));
     if (place > count) return GLOG_FAIL(5000);
     if (place == count && count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
@@ -53,10 +53,7 @@ class DimensionCopy
 public:
     // The original may be a dimension of the same table, whose places move: it is kept as it was.
     DimensionCopy(PFocal_Table& target, int32_t place, const PFocal_Table& source, int32_t sourceDimension)
-        : m_target(target),
-          m_place(place),
-          m_source(source),
-          m_from(source.dimensions[static_cast<size_t>(sourceDimension)])
+        : m_target(target), m_place(place), m_source(source), m_from(source.Dimension(sourceDimension))
     {
     }
 
@@ -89,7 +86,7 @@ public:
     }
 
 private:
-    PFocal_Dimension& State() { return m_target.dimensions[static_cast<size_t>(m_place)]; }
+    PFocal_Dimension& State() { return m_target.Dimension(m_place); }
     int32_t Subfile() const { return PFOCAL_FIRST_DIMENSION + m_place; }
 
     void TakeState()
@@ -118,7 +115,7 @@ private:
         const int32_t first = std::max(FindTexts(PFocal_FirstLanguage(m_target)), 0);
         for (size_t slot = 0; slot < m_target.languages.size(); ++slot) {
             const int32_t own = FindTexts(m_target.languages[slot].record.language);
-            const PFocal_DimensionLanguage& texts = m_from.languages[static_cast<size_t>(own < 0 ? first : own)];
+            const PFocal_DimensionLanguage& texts = m_from.Language(own < 0 ? first : own);
             PFocal_DimensionLanguage& language = State().languages[slot];
             language.name = FindFreeName(texts.name);
             language.description = texts.description;
@@ -149,7 +146,7 @@ private:
     {
         const auto isTaken = [&](const CString& name) {
             for (int32_t other = 0; other < m_target.DimensionCount(); ++other)
-                for (const PFocal_DimensionLanguage& texts : m_target.dimensions[static_cast<size_t>(other)].languages)
+                for (const PFocal_DimensionLanguage& texts : m_target.Dimension(other).languages)
                     if (other != m_place && texts.name == name) return true;
             return false;
         };
@@ -169,7 +166,7 @@ private:
         for (int32_t other = 0; other < m_target.DimensionCount(); ++other)
             hasDecimals = hasDecimals || (other != m_place && PFocal_HasField(m_target, other, decimals));
         for (auto index = static_cast<int32_t>(State().fields.size()) - 1; index > 0; --index) {
-            const PFocal_FieldRecord& field = State().fields[static_cast<size_t>(index)];
+            const PFocal_FieldRecord& field = State().Field(index);
             const auto& languages = State().languages;
             const bool unused = IsItemNotesField(field) &&
                                 std::ranges::count(languages, index, &PFocal_DimensionLanguage::itemNotesField) == 0;
@@ -179,8 +176,8 @@ private:
         }
         for (size_t slot = 0; slot < m_target.languages.size(); ++slot)
             if (const int32_t notes = State().languages[slot].itemNotesField; notes != 0)
-                State().fields[static_cast<size_t>(notes)].name = PFocal_GetItemNotesFieldName(
-                    PFocal_FirstLanguage(m_target), m_target.languages[slot].record.language);
+                State().Field(notes).name = PFocal_GetItemNotesFieldName(PFocal_FirstLanguage(m_target),
+                                                                         m_target.languages[slot].record.language);
         return 0;
     }
 
@@ -239,7 +236,7 @@ private:
 ErrorCode PFocal_CopyDimension(PFocal_Table& target, int32_t place, PFocal_Table& source, int32_t sourceDimension)
 {
     if (&target == &source && place == sourceDimension) return 0;
-    GLOG_TRY(CheckPlace(target, place, source.dimensions[static_cast<size_t>(sourceDimension)]));
+    GLOG_TRY(CheckPlace(target, place, source.Dimension(sourceDimension)));
     GLOG_TRY(PFocal_UseCurrentFormat(target));
     DimensionCopy copy(target, place, source, sourceDimension);
     GLOG_TRY(PFocal_CopySubfile(target, place, source, PFOCAL_FIRST_DIMENSION + sourceDimension));

@@ -104,7 +104,7 @@ ErrorCode PFocal_Table::CreateDimensionSubfile(int32_t dimension)
     constexpr int32_t directory = 1;
     constexpr int32_t firstBlock = 2;
     const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
 
     const PFocal_FieldType& type = *PFocal_GetFieldTypeInfo(PFOCAL_CODE);
     PFocal_FieldRecord field;

@@ -50,7 +50,7 @@ ErrorCode GFocal_GetItemDecimals(GFocal_Handle handle, int32_t dimension, std::v
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
         GLOG_TRY(FindDecimalsOf(table, dimension, index));
-        const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
+        const int32_t slots = table.Dimension(dimension).Slots();
         decimals.assign(static_cast<size_t>(slots), static_cast<uint8_t>(table.information.decimals));
         return PFocal_ForEachItemFieldValue(table, dimension, index,
                                             [&](int32_t item, int32_t& value, bool&) -> ErrorCode {

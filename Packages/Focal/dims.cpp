@@ -95,7 +95,7 @@ ErrorCode GFocal_ClearDimension(GFocal_Handle handle, int32_t dimension)
         if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
         table.changed = true;
         GLOG_TRY(GIfile_DeleteSubfile(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension));
-        PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        PFocal_Dimension& state = table.Dimension(dimension);
         state = PFocal_Dimension();
         state.exponent = -1;
         state.languages.resize(table.languages.size());
@@ -119,7 +119,7 @@ ErrorCode ConvertCodeField(PFocal_Table& table, int32_t dimension, Convert&& con
 {
     PFocal_FieldBlocks blocks;
     GLOG_TRY(table.OpenFieldBlocks(dimension, 0, blocks));
-    const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
+    const int32_t slots = table.Dimension(dimension).Slots();
     PFocal_Undo undo(table);
     GLOG_TRY(undo.KeepField(dimension, 0));
     for (int32_t block = 0, slot = 0; block < blocks.count; ++block) {
@@ -151,7 +151,7 @@ void TurnCodeField(PFocal_Dimension& state, int32_t type, int32_t valueType, con
 ErrorCode ReadCodesAsDates(PFocal_Table& table, int32_t dimension, int32_t periodicity, int32_t language,
                            std::vector<int32_t>& days)
 {
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const PFocal_Dimension& state = table.Dimension(dimension);
     days.assign(static_cast<size_t>(state.Slots()), 0);
     std::unordered_set<int32_t> seen;
     CString twice;
@@ -206,7 +206,7 @@ ErrorCode ConvertToTimeSeries(PFocal_Table& table, int32_t periodicity, int32_t 
 
 ErrorCode ConvertFromTimeSeries(PFocal_Table& table, int32_t dimension, int32_t language)
 {
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     const int32_t periodicity = table.information.periodicity;
     GLOG_TRY(PFocal_PurgeDeletedItems(table));
     PFocal_FieldValues values;
@@ -232,7 +232,7 @@ ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t peri
 {
     PFocal_FileInformation& information = table.information;
     if (periodicity == information.periodicity) return 0;
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     std::vector<int32_t> starts(static_cast<size_t>(state.Slots()));
     std::unordered_set<int32_t> seen;
     PFocal_FieldValues values;
@@ -264,7 +264,7 @@ ErrorCode PFocal_Table::ChangeDimensionType(int32_t dimension, int32_t type, int
 {
     if (type < GFOCAL_NORMAL_DIMENSION || type > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
     if (type == GFOCAL_TIME_SERIES_DIMENSION && !PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(6077);
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     if (state.type == GFOCAL_TIME_SERIES_DIMENSION) {
         if (type == GFOCAL_TIME_SERIES_DIMENSION) return ChangePeriodicity(*this, dimension, periodicity);
         return ConvertFromTimeSeries(*this, dimension, language);
@@ -283,7 +283,7 @@ ErrorCode GFocal_GetDimensionType(GFocal_Handle handle, int32_t dimension, int32
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        const int32_t stored = table.dimensions[static_cast<size_t>(dimension)].type;
+        const int32_t stored = table.Dimension(dimension).type;
         if (stored < GFOCAL_NORMAL_DIMENSION || stored > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
         type = stored;
         return 0;

@@ -119,7 +119,7 @@ ErrorCode GFocal_PrepareGroupPlan(GFocal_Handle handle, uint32_t dimensionMask, 
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         plan.dimensions.assign(table.dimensions.size(), {});
         for (int32_t number = 0; number < table.DimensionCount(); ++number) {
-            const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
+            const PFocal_Dimension& dimension = table.Dimension(number);
             GFocal_GroupPlan::Dimension& planned = plan.dimensions[static_cast<size_t>(number)];
             const bool isChosen = (dimensionMask >> (table.DimensionCount() - 1 - number) & 1) != 0;
             const bool isTimeSeries = dimension.type == GFOCAL_TIME_SERIES_DIMENSION;

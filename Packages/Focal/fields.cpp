@@ -8,11 +8,6 @@ namespace {
 
 constexpr int32_t MostNameCharacters = 16;
 
-std::vector<PFocal_FieldRecord>& Fields(PFocal_Table& table, int32_t dimension)
-{
-    return table.dimensions[static_cast<size_t>(dimension)].fields;
-}
-
 // A public call on one field: the body gets its record.
 template <class Body>
 ErrorCode OnField(GFocal_Handle handle, GFocal_LockMode mode, int32_t dimension, int32_t field, Body&& body)
@@ -20,7 +15,7 @@ ErrorCode OnField(GFocal_Handle handle, GFocal_LockMode mode, int32_t dimension,
     return PFocal_Call(handle, mode, [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
-        GLOG_TRY(body(table, Fields(table, dimension)[static_cast<size_t>(index)], index));
+        GLOG_TRY(body(table, table.Dimension(dimension).Field(index), index));
         return 0;
     });
 }
@@ -58,7 +53,7 @@ void SetBits(int32_t& flags, int32_t bits, bool on)
 ErrorCode PFocal_Table::AddField(int32_t dimension, const CString& name, int32_t type, int32_t language, int32_t& index,
                                  bool check)
 {
-    std::vector<PFocal_FieldRecord>& fields = Fields(*this, dimension);
+    std::vector<PFocal_FieldRecord>& fields = Dimension(dimension).fields;
     if (name.GetLength() > MostNameCharacters) return GLOG_FAIL(8858);
     if (check && PFocal_HasField(*this, dimension, name)) return GLOG_FAIL(5623);
     const int32_t valueType = type & 0xff;
@@ -78,9 +73,9 @@ ErrorCode PFocal_Table::AddField(int32_t dimension, const CString& name, int32_t
     GLOG_TRY(GIfile_AddComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, field.blocks, blocks));
     fields.push_back(field);
     const auto added = static_cast<int32_t>(fields.size()) - 1;
-    const int32_t slots = dimensions[static_cast<size_t>(dimension)].Slots();
+    const int32_t slots = Dimension(dimension).Slots();
     if (const ErrorCode code = PFocal_ResizeFieldBlocks(*this, dimension, added, slots)) {
-        Fields(*this, dimension).pop_back();
+        Dimension(dimension).fields.pop_back();
         return GLOG_FAIL(code);
     }
     changed = true;
@@ -93,8 +88,8 @@ ErrorCode PFocal_Table::DeleteField(int32_t dimension, int32_t index)
     if (index == 0) return GLOG_FAIL(5626);
     PFocal_FieldBlocks blocks;
     GLOG_TRY(OpenFieldBlocks(dimension, index, blocks));
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
-    const int32_t directory = state.fields[static_cast<size_t>(index)].blocks;
+    PFocal_Dimension& state = Dimension(dimension);
+    const int32_t directory = state.Field(index).blocks;
     state.fields.erase(state.fields.begin() + index);
     state.texts.erase(directory);
     const auto follow = [&](int32_t& field) { field = field == index ? 0 : field > index ? field - 1 : field; };
@@ -117,7 +112,7 @@ ErrorCode GFocal_GetFieldCount(GFocal_Handle handle, int32_t dimension, int32_t&
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         count = static_cast<int32_t>(std::ranges::count_if(
-            Fields(table, dimension), [](const auto& f) { return !PFocal_IsSystemField(f.name); }));
+            table.Dimension(dimension).fields, [](const auto& f) { return !PFocal_IsSystemField(f.name); }));
         return 0;
     });
 }
@@ -210,7 +205,7 @@ ErrorCode GFocal_SetFieldLanguage(GFocal_Handle handle, int32_t dimension, int32
                            GLOG_TRY(PFocal_CheckLanguage(table, language));
                            if (index == 0) return GLOG_FAIL(5000);
                            const int32_t owner = table.FindLanguageSlot(language);
-                           auto& languages = table.dimensions[static_cast<size_t>(dimension)].languages;
+                           auto& languages = table.Dimension(dimension).languages;
                            for (int32_t slot = 0; PFocal_DimensionLanguage & other : languages)
                                if (slot++ != owner && other.labelField == index) other.labelField = 0;
                        }
@@ -247,7 +242,7 @@ ErrorCode GFocal_GetMarkedField(GFocal_Handle handle, int32_t dimension, int32_t
         GLOG_TRY(table.CheckDimension(dimension));
         found = false;
         int32_t marked = 0;
-        for (int32_t index = 0; const PFocal_FieldRecord& record : Fields(table, dimension)) {
+        for (int32_t index = 0; const PFocal_FieldRecord& record : table.Dimension(dimension).fields) {
             if (record.type != 0 && (record.flags & PFOCAL_BAND_FIELD) != 0) {
                 if (found) return GLOG_FAIL(5000);
                 found = true;
@@ -265,7 +260,7 @@ ErrorCode GFocal_SetMarkedField(GFocal_Handle handle, int32_t dimension, int32_t
     return OnField(handle, GFocal_LockMode::Write, dimension, field,
                    [&](PFocal_Table& table, PFocal_FieldRecord& record, int32_t) -> ErrorCode {
                        if (on)
-                           for (PFocal_FieldRecord& other : Fields(table, dimension))
+                           for (PFocal_FieldRecord& other : table.Dimension(dimension).fields)
                                if (other.type != 0) SetBits(other.flags, PFOCAL_BAND_FIELD, false);
                        SetBits(record.flags, PFOCAL_BAND_FIELD, on);
                        table.changed = true;
@@ -306,8 +301,7 @@ ErrorCode GFocal_GetItemFieldText(GFocal_Handle handle, int32_t dimension, int32
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
         GLOG_TRY(table.CheckItemField(dimension, field, item, index));
-        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
-            return GLOG_FAIL(5000);
+        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
         GLOG_TRY(PFocal_GetItemFieldText(table, dimension, PFocal_FirstLanguage(table), index, item, text, most));
         return 0;
     });

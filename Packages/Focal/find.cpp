@@ -9,8 +9,7 @@ ErrorCode PFocal_CheckViewItem(PFocal_Table& table, const GTscalc_Settings& view
 {
     GLOG_TRY(table.CheckDimension(dimension));
     PFocal_TimeSeriesConverter converter;
-    if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
-        GLOG_TRY(converter.SetUp(table, view));
+    if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
     converted = converter.IsConverting();
     if (converted) return position >= 0 && position < converter.GetPeriodCount() ? 0 : GLOG_FAIL(5600);
     GLOG_TRY(table.CheckItem(dimension, position));
@@ -51,7 +50,7 @@ ErrorCode ForEachMatch(PFocal_Table& table, int32_t dimension, int32_t index, co
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
+    const int32_t slots = table.Dimension(dimension).Slots();
     bool stop = false;
     for (int32_t item = 0; item < slots && !stop; ++item) {
         GLOG_TRY(values.Seek(item));
@@ -95,7 +94,7 @@ ErrorCode GFocal_FindItemsByText(GFocal_Handle handle, int32_t dimension, int32_
         found = false;
         GLOG_TRY(table.CheckField(dimension, field, index));
         const TextMatcher matcher(text, flags);
-        const int32_t type = table.dimensions[static_cast<size_t>(dimension)].fields[static_cast<size_t>(index)].Type();
+        const int32_t type = table.Dimension(dimension).Field(index).Type();
         if (type == PFOCAL_DATE) return FindPeriodText(table, dimension, index, matcher, found);
         if (type != PFOCAL_TEXT && type != PFOCAL_CODE) return GLOG_FAIL(5000);
         return ForEachMatch(table, dimension, index, matcher, [&](int32_t, bool& stop) -> ErrorCode {
@@ -111,7 +110,7 @@ ErrorCode GFocal_ForEachMatchingItem(GFocal_Handle handle, int32_t dimension, in
     return PFocal_Call(handle, PFocal_WalkMode(handle), [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
-        const int32_t type = table.dimensions[static_cast<size_t>(dimension)].fields[static_cast<size_t>(index)].Type();
+        const int32_t type = table.Dimension(dimension).Field(index).Type();
         if (type != PFOCAL_TEXT && type != PFOCAL_CODE) return GLOG_FAIL(5611);
         GLOG_TRY(ForEachMatch(table, dimension, index, TextMatcher(text, flags), visit));
         return 0;
@@ -137,8 +136,7 @@ ErrorCode GFocal_ForEachViewPeriod(GFocal_Handle handle, const GTscalc_Settings&
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
         PFocal_TimeSeriesConverter converter;
-        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
-            GLOG_TRY(converter.SetUp(table, view));
+        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
         if (!converter.IsConverting()) {
             GLOG_TRY(PFocal_ForEachCodeRecord(table, dimension, index, visit));
             return 0;
@@ -156,8 +154,7 @@ ErrorCode GFocal_GetViewItem(GFocal_Handle handle, const GTscalc_Settings& view,
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_TimeSeriesConverter converter;
-        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
-            GLOG_TRY(converter.SetUp(table, view));
+        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
         if (!converter.IsConverting()) {
             GLOG_TRY(PFocal_GetItemDate(table, dimension, position, day));
             return 0;

@@ -51,7 +51,7 @@ constexpr int32_t MostAuthorCharacters = 64; // of what is given, whatever is st
 ErrorCode GetText(GFocal_Handle handle, int32_t language, CString PFocal_Language::*which, CString& text, int32_t most)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        text = table.languages[static_cast<size_t>(table.TextSlot(language))].*which;
+        text = table.Language(table.TextSlot(language)).*which;
         text.Truncate(std::max(most, 0));
         return 0;
     });
@@ -105,7 +105,7 @@ ErrorCode GFocal_IsItemPresent(GFocal_Handle handle, int32_t dimension, int32_t 
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         if (item < 0 || item >= state.Slots()) return GLOG_FAIL(5600);
         present = state.HasItem(item);
         return 0;
@@ -119,7 +119,7 @@ ErrorCode GFocal_ForEachItem(GFocal_Handle handle, int32_t dimension, GFocal_Ite
         bool stop = false;
         // The visitor may add and delete: nothing is held from one item to the next.
         for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
-            const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+            const PFocal_Dimension& state = table.Dimension(dimension);
             if (item >= state.Slots()) break;
             if (state.HasItem(item)) GLOG_TRY(visit(item, stop));
         }
@@ -188,8 +188,7 @@ ErrorCode GFocal_HasPeriod(GFocal_Handle handle, int32_t dimension, int32_t day,
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        if (table.dimensions[static_cast<size_t>(dimension)].type != GFOCAL_TIME_SERIES_DIMENSION)
-            return GLOG_FAIL(5000);
+        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
         int32_t item = 0;
         GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, item, found));
         return 0;
@@ -216,7 +215,7 @@ ErrorCode GFocal_HasCodeIndex(GFocal_Handle handle, int32_t dimension, bool& has
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        has = table.dimensions[static_cast<size_t>(dimension)].codes.wanted;
+        has = table.Dimension(dimension).codes.wanted;
         return 0;
     });
 }
@@ -240,7 +239,7 @@ ErrorCode GFocal_GetViewItemFieldTexts(GFocal_Handle handle, const GTscalc_Setti
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
         if (!table.hasLanguageTable && language == 1) language = 0;
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         PFocal_TimeSeriesConverter converter;
         if (state.type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
         if (converter.IsConverting()) {
@@ -261,8 +260,7 @@ ErrorCode GFocal_GetSortedViewItems(GFocal_Handle handle, const GTscalc_Settings
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_TimeSeriesConverter converter;
-        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
-            GLOG_TRY(converter.SetUp(table, view));
+        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
         GLOG_TRY(PFocal_GetSortedItems(table, converter, dimension, shown, items));
         return 0;
     });

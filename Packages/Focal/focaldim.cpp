@@ -11,7 +11,7 @@ int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CStri
 {
     for (size_t slot = 0; slot < table.languages.size(); ++slot)
         for (int32_t dimension = 0; dimension < table.DimensionCount(); ++dimension)
-            if (table.dimensions[static_cast<size_t>(dimension)].languages[slot].name == name) return dimension;
+            if (table.Dimension(dimension).languages[slot].name == name) return dimension;
     return -1;
 }
 
@@ -30,8 +30,7 @@ ErrorCode OnLanguage(GFocal_Handle handle, GFocal_LockMode mode, int32_t dimensi
     return PFocal_Call(handle, mode, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         GLOG_TRY(PFocal_CheckLanguage(table, language));
-        const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
-        GLOG_TRY(body(table, table.dimensions[static_cast<size_t>(dimension)].languages[slot]));
+        GLOG_TRY(body(table, table.Dimension(dimension).Language(table.FindLanguageSlot(language))));
         return 0;
     });
 }
@@ -40,13 +39,13 @@ ErrorCode OnLanguage(GFocal_Handle handle, GFocal_LockMode mode, int32_t dimensi
 ErrorCode StoreText(PFocal_Table& table, int32_t dimension, int32_t language, CString PFocal_DimensionLanguage::*which,
                     const CString& text)
 {
-    auto& languages = table.dimensions[static_cast<size_t>(dimension)].languages;
+    PFocal_Dimension& state = table.Dimension(dimension);
     if (language == 0) {
-        for (PFocal_DimensionLanguage& texts : languages)
+        for (PFocal_DimensionLanguage& texts : state.languages)
             texts.*which = text;
     } else {
         GLOG_TRY(PFocal_CheckLanguage(table, language));
-        languages[static_cast<size_t>(table.FindLanguageSlot(language))].*which = text;
+        state.Language(table.FindLanguageSlot(language)).*which = text;
     }
     table.changed = true;
     return 0;
@@ -57,7 +56,7 @@ ErrorCode GetOfDimension(GFocal_Handle handle, int32_t dimension, Value& value, 
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        value = get(table.dimensions[static_cast<size_t>(dimension)]);
+        value = get(table.Dimension(dimension));
         return 0;
     });
 }
@@ -84,7 +83,7 @@ ErrorCode GFocal_SetDimensionName(GFocal_Handle handle, int32_t dimension, int32
         GLOG_TRY(table.CheckDimension(dimension));
         GLOG_TRY(PFocal_CheckDimensionName(name));
         for (int32_t other = 0; other < table.DimensionCount(); ++other)
-            for (const PFocal_DimensionLanguage& texts : table.dimensions[static_cast<size_t>(other)].languages)
+            for (const PFocal_DimensionLanguage& texts : table.Dimension(other).languages)
                 if (other != dimension && texts.name == name) return GLOG_FAIL(5587);
         GLOG_TRY(StoreText(table, dimension, language, &PFocal_DimensionLanguage::name, name));
         return 0;
@@ -134,7 +133,7 @@ ErrorCode GFocal_GetDimensionByName(GFocal_Handle handle, const CString& name, i
         GLOG_TRY(PFocal_CheckLanguage(table, language));
         const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
         for (int32_t place = 0; place < table.DimensionCount(); ++place)
-            if (table.dimensions[static_cast<size_t>(place)].languages[slot].name == name) {
+            if (table.Dimension(place).languages[slot].name == name) {
                 dimension = place;
                 return 0;
             }
@@ -235,7 +234,7 @@ ErrorCode GFocal_SetDimensionAttribute(GFocal_Handle handle, int32_t dimension, 
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        table.dimensions[static_cast<size_t>(dimension)].newCodesRule = rule;
+        table.Dimension(dimension).newCodesRule = rule;
         table.changed = true;
         return 0;
     });
@@ -270,7 +269,7 @@ ErrorCode GFocal_GetViewSlotCount(GFocal_Handle handle, int32_t dimension, int32
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         const PFocal_FileInformation& information = table.information;
         count = state.Slots();
         if (state.type != GFOCAL_TIME_SERIES_DIMENSION || information.periodicity <= 1) return 0;
@@ -286,7 +285,7 @@ ErrorCode GFocal_GetViewItemCount(GFocal_Handle handle, const GTscalc_Settings& 
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         count = state.items;
         if (state.type != GFOCAL_TIME_SERIES_DIMENSION) return 0;
         PFocal_TimeSeriesConverter converter;

@@ -162,7 +162,7 @@ ErrorCode ReadDefinition(PFocal_Table& table, int32_t dimension, const PFocal_Gr
     definition.isFormula = group.kind == GFOCAL_FORMULA;
     if (!definition.isFormula) {
         definition.members = group.members;
-        const auto& items = table.dimensions[static_cast<size_t>(dimension)];
+        const auto& items = table.Dimension(dimension);
         std::erase_if(definition.members, [&](int32_t member) { return !items.HasItem(member); });
         return 0;
     }
@@ -176,7 +176,7 @@ ErrorCode ReadDefinition(PFocal_Table& table, int32_t dimension, const PFocal_Gr
 
 ErrorCode ReadItems(PFocal_Table& table, int32_t number, Items& items)
 {
-    const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
+    const PFocal_Dimension& dimension = table.Dimension(number);
     items.defined.assign(static_cast<size_t>(std::max(dimension.Slots(), 1)), nullptr);
     for (const auto& [item, group] : dimension.groups) {
         if ((group.kind != GFOCAL_GROUP && group.kind != GFOCAL_FORMULA) || !dimension.HasItem(item)) continue;

@@ -25,7 +25,7 @@ void MarkGroup(PFocal_Dimension& state, int32_t item, const PFocal_Group& group)
 
 ErrorCode LoadNoteBits(PFocal_Table& table, int32_t dimension, int32_t notesField, std::vector<uint8_t>& bits)
 {
-    const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
+    const int32_t slots = table.Dimension(dimension).Slots();
     bits.assign(static_cast<size_t>((slots + 7) / 8), 0);
     if (notesField == 0) return 0;
     PFocal_FieldValues values;
@@ -50,7 +50,7 @@ void PFocal_MarkGroups(PFocal_Dimension& dimension)
 
 ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
 {
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     std::vector<std::vector<uint8_t>> noteBits;
     for (const PFocal_DimensionLanguage& language : state.languages)
         GLOG_TRY(LoadNoteBits(*this, dimension, language.itemNotesField, noteBits.emplace_back()));
@@ -101,7 +101,7 @@ class GroupCheck
 {
 public:
     GroupCheck(PFocal_Table& table, int32_t dimension)
-        : m_table(table), m_dimension(dimension), m_groups(table.dimensions[static_cast<size_t>(dimension)].groups)
+        : m_table(table), m_dimension(dimension), m_groups(table.Dimension(dimension).groups)
     {
     }
 
@@ -179,7 +179,7 @@ private:
 // `unreached`, where it is given, is the last definition that was not reached by one that passed.
 ErrorCode CheckAll(PFocal_Table& table, int32_t dimension, int32_t* unreached)
 {
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     if (state.groupsChecked) return 0;
     GroupCheck check(table, dimension);
     for (const auto& [item, group] : state.groups) {
@@ -200,7 +200,7 @@ ErrorCode CheckAll(PFocal_Table& table, int32_t dimension, int32_t* unreached)
 // After the definition of one item changed.
 ErrorCode CheckChanged(PFocal_Table& table, int32_t dimension, int32_t item, bool othersChecked)
 {
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     state.groupsChecked = false;
     if (othersChecked && (state.flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) == 0) {
         // Nothing else reaches the item: all other definitions are as right as they were.
@@ -251,7 +251,7 @@ ErrorCode PFocal_Table::SetGroup(int32_t dimension, int32_t item, int32_t kind, 
     if (members.empty()) return GLOG_FAIL(5652);
     if (4 * members.size() + 10 >= GIfile_Array::MaxSize) return GLOG_FAIL(5614);
     if (kind == GFOCAL_FORMULA && !formula) return GLOG_FAIL(5008);
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     for (const int32_t member : members)
         if (!state.HasItem(member)) return GLOG_FAIL(5600);
 
@@ -286,7 +286,7 @@ ErrorCode PFocal_Table::SetGroup(int32_t dimension, int32_t item, int32_t kind, 
 
 ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item)
 {
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     const auto group = state.groups.find(item);
     if (group == state.groups.end()) return GLOG_FAIL(5608);
     PFocal_FieldValues values;
@@ -304,7 +304,7 @@ ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item)
 ErrorCode PFocal_Table::DeleteGroup(int32_t dimension, int32_t item)
 {
     GLOG_TRY(PFocal_DropGroup(*this, dimension, item));
-    PFocal_MarkGroups(dimensions[static_cast<size_t>(dimension)]);
+    PFocal_MarkGroups(Dimension(dimension));
     return 0;
 }
 
@@ -356,8 +356,7 @@ ErrorCode GFocal_CheckFormula(GFocal_Handle handle, int32_t dimension, int32_t i
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         valid = true;
         GLOG_TRY(table.CheckItem(dimension, item));
-        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
-            return GLOG_FAIL(5629);
+        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
         std::vector<int32_t> operands;
         GLOG_TRY(FindOperands(table, dimension, formula, operands, valid));
         if (valid)
@@ -372,8 +371,7 @@ ErrorCode GFocal_SetFormula(GFocal_Handle handle, int32_t dimension, int32_t ite
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
-            return GLOG_FAIL(5629);
+        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
         std::vector<int32_t> operands;
         bool valid = false;
         GLOG_TRY(FindOperands(table, dimension, formula, operands, valid));
@@ -393,7 +391,7 @@ ErrorCode GFocal_GetFormula(GFocal_Handle handle, int32_t dimension, int32_t ite
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        const auto& groups = table.dimensions[static_cast<size_t>(dimension)].groups;
+        const auto& groups = table.Dimension(dimension).groups;
         const auto group = groups.find(item);
         if (group == groups.end() || group->second.kind != GFOCAL_FORMULA) return GLOG_FAIL(5608);
         if (group->second.formula.GetLength() > most) return GLOG_FAIL(5616);
@@ -409,8 +407,7 @@ ErrorCode GFocal_SetGroup(GFocal_Handle handle, int32_t dimension, int32_t item,
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        if (table.dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION)
-            return GLOG_FAIL(5629);
+        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
         if (kind != GFOCAL_GROUP && kind != GFOCAL_COLLECTION) return GLOG_FAIL(5633);
         GLOG_TRY(table.SetGroup(dimension, item, kind, members, nullptr, check));
         return 0;
@@ -438,7 +435,7 @@ ErrorCode GFocal_GetGroupInfo(GFocal_Handle handle, int32_t dimension, int32_t i
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        const auto& groups = table.dimensions[static_cast<size_t>(dimension)].groups;
+        const auto& groups = table.Dimension(dimension).groups;
         const auto group = groups.find(item);
         has = group != groups.end();
         kind = has ? group->second.kind : GFOCAL_NO_GROUP;
@@ -451,7 +448,7 @@ ErrorCode GFocal_GetGroupMembers(GFocal_Handle handle, int32_t dimension, int32_
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        const auto& groups = table.dimensions[static_cast<size_t>(dimension)].groups;
+        const auto& groups = table.Dimension(dimension).groups;
         const auto group = groups.find(item);
         if (group == groups.end()) return GLOG_FAIL(5608);
         members = group->second.members;
@@ -464,7 +461,7 @@ ErrorCode GFocal_GetGroupsOfItem(GFocal_Handle handle, int32_t dimension, int32_
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         groups.clear();
         GLOG_TRY(table.CheckItem(dimension, item));
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         if ((state.flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) == 0) return 0;
         for (const auto& [owner, group] : state.groups)
             if (std::ranges::find(group.members, item) != group.members.end()) groups.push_back(owner);
@@ -490,7 +487,7 @@ ErrorCode GFocal_IsGroupMember(GFocal_Handle handle, int32_t dimension, int32_t 
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        const std::vector<uint8_t>& flags = table.dimensions[static_cast<size_t>(dimension)].flags;
+        const std::vector<uint8_t>& flags = table.Dimension(dimension).flags;
         member = (flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) != 0;
         return 0;
     });
@@ -500,7 +497,7 @@ ErrorCode GFocal_GetGroupCount(GFocal_Handle handle, int32_t dimension, int32_t&
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        count = static_cast<int32_t>(table.dimensions[static_cast<size_t>(dimension)].groups.size());
+        count = static_cast<int32_t>(table.Dimension(dimension).groups.size());
         return 0;
     });
 }

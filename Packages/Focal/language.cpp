@@ -23,7 +23,7 @@ ErrorCode EmptyComponent(PFocal_Table& table, int32_t subfile, int32_t component
 ErrorCode AddExtendedRecords(PFocal_Table& table, int32_t dimension, int32_t& component)
 {
     GIfile_Array records;
-    GLOG_TRY(PFocal_MakeExtendedRecords(table.dimensions[static_cast<size_t>(dimension)], records));
+    GLOG_TRY(PFocal_MakeExtendedRecords(table.Dimension(dimension), records));
     GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, component, records));
     return 0;
 }
@@ -127,7 +127,7 @@ namespace {
 
 ErrorCode DeleteFromDimension(PFocal_Table& table, int32_t dimension, int32_t language, size_t slot)
 {
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     for (PFocal_FieldRecord& field : state.fields)
         if (field.language == language) field.language = 0;
     const int32_t notes = state.languages[slot].itemNotesField;
@@ -170,8 +170,7 @@ void BecomeFirst(PFocal_Table& table)
     record = {{}, record.language};
     const std::string_view name = PFocal_GetSystemFieldName(PFocal_SystemField::Description);
     for (PFocal_Dimension& dimension : table.dimensions)
-        if (const int32_t notes = dimension.languages[0].itemNotesField; notes != 0)
-            dimension.fields[static_cast<size_t>(notes)].name = name;
+        if (const int32_t notes = dimension.languages[0].itemNotesField; notes != 0) dimension.Field(notes).name = name;
 }
 
 } // namespace

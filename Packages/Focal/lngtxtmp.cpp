@@ -22,7 +22,7 @@ bool TakeText(std::span<const uint8_t>& bytes, size_t length, CString& text)
 
 int32_t LanguageOfSlot(const PFocal_Table& table, int32_t slot)
 {
-    return table.languages[static_cast<size_t>(slot)].record.language;
+    return table.Language(slot).record.language;
 }
 
 int32_t LanguageCount(const PFocal_Table& table)

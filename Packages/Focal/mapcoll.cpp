@@ -222,7 +222,7 @@ ErrorCode PFocal_RemoveMap(PFocal_Table& table, int32_t map)
 
 ErrorCode PFocal_RemoveItemFromMaps(PFocal_Table& table, int32_t dimension, int32_t item)
 {
-    if (table.dimensions[static_cast<size_t>(dimension)].type != GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
+    if (table.Dimension(dimension).type != GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
     int32_t map = -1;
     GLOG_TRY(PFocal_FindMapOfItem(table, item, map));
     if (map >= 0) GLOG_TRY(PFocal_RemoveMapMember(table, map, item));
@@ -243,7 +243,7 @@ ErrorCode PFocal_GetMapCollection(GFocal_Handle handle, int32_t dimension,
         bool found = false;
         GLOG_TRY(table.maps->collections.Find(dimension, collection, found));
         if (found) return 0;
-        const int32_t type = table.dimensions[static_cast<size_t>(dimension)].type;
+        const int32_t type = table.Dimension(dimension).type;
         if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
         const bool editable = type == GFOCAL_GEOGRAPHIC_DIMENSION || !table.readOnlyFile;
         if (editable)
@@ -254,7 +254,7 @@ ErrorCode PFocal_GetMapCollection(GFocal_Handle handle, int32_t dimension,
 
 bool PFocal_MapCollection::HasItem(const PFocal_Table& table, int32_t item) const
 {
-    return m_dimension < table.DimensionCount() && table.dimensions[static_cast<size_t>(m_dimension)].HasItem(item);
+    return m_dimension < table.DimensionCount() && table.Dimension(m_dimension).HasItem(item);
 }
 
 ErrorCode PFocal_MapCollection::ListMaps(const PFocal_Table& table, std::vector<int32_t>& maps) const

@@ -78,7 +78,7 @@ CString MapIndexField()
 ErrorCode SeekMapIndex(PFocal_Table& table, int32_t dimension, int32_t item, PFocal_FieldValues& values, bool& found)
 {
     found = false;
-    if (table.dimensions[static_cast<size_t>(dimension)].type != GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
+    if (table.Dimension(dimension).type != GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
     const int32_t index = PFocal_FindFieldIndex(table, dimension, MapIndexField());
     if (index < 0) return 0;
     GLOG_TRY(values.Open(table, dimension, index));
@@ -140,7 +140,7 @@ ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::strin
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        const int32_t type = table.dimensions[static_cast<size_t>(dimension)].type;
+        const int32_t type = table.Dimension(dimension).type;
         if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
         if (table.readOnlyFile) return GLOG_FAIL(5593);
         // The table and a map beside it can move together.
@@ -167,8 +167,7 @@ ErrorCode GFocal_SetMapEntry(GFocal_Handle handle, int32_t dimension, int32_t fi
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
-        if (table.dimensions[static_cast<size_t>(dimension)].type != GFOCAL_GEOGRAPHIC_DIMENSION)
-            return GLOG_FAIL(5629);
+        if (table.Dimension(dimension).type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(5629);
         Links links;
         GLOG_TRY(ReadLinks(table, links));
         const auto link = FindLink(links, dimension);

@@ -23,8 +23,7 @@ ErrorCode CheckDimensions(const PFocal_Table& target, const PFocal_Table& source
     if (slot < 0) return GLOG_FAIL(5686);
     for (size_t i = 0; i < target.dimensions.size(); ++i) {
         const PFocal_Dimension &to = target.dimensions[i], &from = source.dimensions[i];
-        if (to.type != from.type || to.languages[static_cast<size_t>(slot)].name != from.languages[0].name)
-            return GLOG_FAIL(5583);
+        if (to.type != from.type || to.Language(slot).name != from.languages[0].name) return GLOG_FAIL(5583);
     }
     const bool periods = PFocal_HasTimeSeries(target);
     return periods && target.information.periodicity != source.information.periodicity ? GLOG_FAIL(5583) : 0;
@@ -34,7 +33,7 @@ ErrorCode CheckDimensions(const PFocal_Table& target, const PFocal_Table& source
 ErrorCode ForEachKey(PFocal_Table& table, int32_t dimension,
                      FunctionRef<ErrorCode(int32_t item, const std::string& key)> visit)
 {
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const PFocal_Dimension& state = table.Dimension(dimension);
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
     for (int32_t item = 0; item < state.Slots(); ++item) {
@@ -55,7 +54,7 @@ ErrorCode MatchItems(PFocal_Table& target, PFocal_Table& source, int32_t dimensi
     GLOG_TRY(ForEachKey(target, dimension, [&](int32_t item, const std::string& key) -> ErrorCode {
         return known.emplace(key, item).second ? 0 : GLOG_FAIL(5604);
     }));
-    map.assign(static_cast<size_t>(source.dimensions[static_cast<size_t>(dimension)].Slots()), NoItem);
+    map.assign(static_cast<size_t>(source.Dimension(dimension).Slots()), NoItem);
     return ForEachKey(source, dimension, [&](int32_t item, const std::string& key) -> ErrorCode {
         const auto place = known.find(key);
         map[static_cast<size_t>(item)] = place != known.end() ? place->second : NewItem;
@@ -83,8 +82,8 @@ public:
         : m_target(target),
           m_source(source),
           m_dimension(dimension),
-          m_to(target.dimensions[static_cast<size_t>(dimension)]),
-          m_from(source.dimensions[static_cast<size_t>(dimension)]),
+          m_to(target.Dimension(dimension)),
+          m_from(source.Dimension(dimension)),
           m_map(map)
     {
     }
@@ -167,7 +166,7 @@ private:
             if (!IsUserField(field)) continue;
             int32_t place = 0;
             GLOG_TRY(FindOrAddField(field, place));
-            TakeLayout(field, m_to.fields[static_cast<size_t>(place)]);
+            TakeLayout(field, m_to.Field(place));
             GLOG_TRY(MergeValues(static_cast<int32_t>(index), place));
         }
         return 0;

@@ -20,7 +20,7 @@ ErrorCode MakeText(const CString& text, GIfile_Array& component)
 ErrorCode ReadFileNotes(PFocal_Table& table, int32_t language, GIfile_Array& notes)
 {
     GLOG_TRY(PFocal_CheckLanguage(table, language));
-    const int32_t component = table.languages[static_cast<size_t>(table.FindLanguageSlot(language))].record.notes;
+    const int32_t component = table.Language(table.FindLanguageSlot(language)).record.notes;
     bool exists = false;
     if (component != 0) GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, component, exists));
     if (exists) GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_INFO, component, notes));
@@ -64,7 +64,7 @@ ErrorCode GFocal_SetFileNotes(GFocal_Handle handle, int32_t language, const CStr
         if (text.GetLength() > MostCharacters) return GLOG_FAIL(5595);
         GIfile_Array notes;
         GLOG_TRY(MakeText(text, notes));
-        int32_t& component = table.languages[static_cast<size_t>(slot)].record.notes;
+        int32_t& component = table.Language(slot).record.notes;
         if (component != 0) {
             GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_INFO, component, notes));
             return 0;
@@ -84,8 +84,8 @@ ErrorCode ReadItemNote(PFocal_Table& table, int32_t dimension, int32_t language,
 {
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return 0;
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
-    const int32_t index = state.languages[static_cast<size_t>(slot)].itemNotesField;
+    const PFocal_Dimension& state = table.Dimension(dimension);
+    const int32_t index = state.Language(slot).itemNotesField;
     if (index == 0) return 0;
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
@@ -112,7 +112,7 @@ ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t lan
     if (text.GetLength() > MostCharacters) return GLOG_FAIL(5595);
     GLOG_TRY(PFocal_CheckLanguage(table, language));
     const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
-    PFocal_DimensionLanguage& texts = table.dimensions[static_cast<size_t>(dimension)].languages[slot];
+    PFocal_DimensionLanguage& texts = table.Dimension(dimension).languages[slot];
     if (texts.itemNotesField == 0) {
         if (text.IsEmpty()) return 0;
         GLOG_TRY(AddItemNotesField(table, dimension, table.languages[slot].record.language, texts.itemNotesField));
@@ -187,8 +187,7 @@ bool HasItemNote(const PFocal_Table& table, int32_t dimension, int32_t language,
 {
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return false;
-    const auto& languages = table.dimensions[static_cast<size_t>(dimension)].languages;
-    const std::vector<uint8_t>& bits = languages[static_cast<size_t>(slot)].noteBits;
+    const std::vector<uint8_t>& bits = table.Dimension(dimension).Language(slot).noteBits;
     const auto byte = static_cast<size_t>(item >> 3);
     return byte < bits.size() && (bits[byte] & 0x80 >> (item & 7)) != 0;
 }

@@ -217,13 +217,13 @@ ErrorCode PFocal_Table::ReadFieldDirectories()
 
 ErrorCode PFocal_Table::ReadFieldDirectory(int32_t dimension)
 {
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     GIfile_Array rows;
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, 0, rows));
     if (!rows.Is(1, 2) || rows.GetRows() < 1) return GLOG_FAIL(5582);
     state.fields.assign(static_cast<size_t>(rows.GetRows()), {});
     for (int32_t i = 0; i < rows.GetRows(); ++i)
-        GLOG_TRY(state.fields[static_cast<size_t>(i)].Read(rows.Row(i)));
+        GLOG_TRY(state.Field(i).Read(rows.Row(i)));
 
     // Every slot has a code: what the allocation promises must be there before anything is sized by it.
     PFocal_FieldBlocks codes;
@@ -256,7 +256,7 @@ ErrorCode PFocal_Table::ReadLanguageTable()
     if (rows.GetRows() == 0) return SetDefaultLanguage();
     languages.assign(static_cast<size_t>(rows.GetRows()), {});
     for (int32_t i = 0; i < rows.GetRows(); ++i) {
-        PFocal_LanguageRecord& record = languages[static_cast<size_t>(i)].record;
+        PFocal_LanguageRecord& record = Language(i).record;
         GLOG_TRY(record.Read(rows.Row(i)));
         if (record.language < 0 || record.language > GLANG_COUNT) return GLOG_FAIL(5582);
     }
@@ -266,7 +266,7 @@ ErrorCode PFocal_Table::ReadLanguageTable()
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_INFO, extendedDimensionsComponent, places));
     if (!places.Is(4, 1) || places.GetCount() < DimensionCount()) return GLOG_FAIL(5582);
     for (int32_t i = 0; i < DimensionCount(); ++i) {
-        PFocal_Dimension& dimension = dimensions[static_cast<size_t>(i)];
+        PFocal_Dimension& dimension = Dimension(i);
         dimension.extendedRecords = places.Elements<int32_t>()[static_cast<size_t>(i)];
         GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_FIRST_DIMENSION + i, dimension.extendedRecords, rows));
         if (!rows.Is(1, 2) || static_cast<size_t>(rows.GetRows()) < languages.size()) return GLOG_FAIL(5582);
@@ -295,8 +295,7 @@ ErrorCode PFocal_Table::SetDefaultLanguage()
     languageComponent = extendedDimensionsComponent = 0;
     const std::string_view notes = PFocal_GetSystemFieldName(PFocal_SystemField::Description);
     for (int32_t i = 0; i < DimensionCount(); ++i)
-        dimensions[static_cast<size_t>(i)].languages[0].itemNotesField =
-            std::max(PFocal_FindFieldIndex(*this, i, notes), 0);
+        Dimension(i).languages[0].itemNotesField = std::max(PFocal_FindFieldIndex(*this, i, notes), 0);
     return 0;
 }
 

@@ -92,7 +92,7 @@ ErrorCode ClearCells(PFocal_Table& table, const SlotMask& slots, GStatus_Message
 
 ErrorCode PFocal_FreeSlots(PFocal_Table& table, int32_t number, std::span<const int32_t> slots)
 {
-    PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
+    PFocal_Dimension& dimension = table.Dimension(number);
     const std::string_view hidden = PFocal_GetSystemFieldName(PFocal_SystemField::Hidden); // written with the view
     for (size_t index = dimension.fields.size(); index-- > 0;) { // the code last: until then the slot stays deleted
         if (dimension.fields[index].type == 0 || dimension.fields[index].name == hidden) continue;
@@ -124,7 +124,7 @@ ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table)
     }
     for (int32_t d = 0; d < table.DimensionCount(); ++d) {
         std::vector<int32_t> deleted;
-        for (int32_t slot = 0; const uint8_t flags : table.dimensions[static_cast<size_t>(d)].flags) {
+        for (int32_t slot = 0; const uint8_t flags : table.Dimension(d).flags) {
             if ((flags & PFOCAL_ITEM_DELETED) != 0) deleted.push_back(slot);
             ++slot;
         }

@@ -45,7 +45,7 @@ ErrorCode SizeFieldBlock(int32_t type, int32_t values, GIfile_Array& block)
 
 ErrorCode ResizeFieldBlocks(PFocal_Table& table, int32_t number, int32_t index, int32_t slots, PFocal_Undo& undo)
 {
-    const PFocal_FieldRecord& field = table.dimensions[static_cast<size_t>(number)].fields[static_cast<size_t>(index)];
+    const PFocal_FieldRecord& field = table.Dimension(number).Field(index);
     if (field.type == 0) return GLOG_FAIL(5000);
     const int32_t subfile = PFOCAL_FIRST_DIMENSION + number;
     PFocal_FieldBlocks old;
@@ -184,7 +184,7 @@ ErrorCode AddCellBlocks(PFocal_Table& table, uint32_t blocks)
 ErrorCode GrowFields(PFocal_Table& table, std::span<const int32_t> exponents, PFocal_Undo& undo)
 {
     for (int32_t d = 0; d < table.DimensionCount(); ++d) {
-        const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(d)];
+        const PFocal_Dimension& dimension = table.Dimension(d);
         const int32_t exponent = exponents[static_cast<size_t>(d)];
         if (exponent == dimension.exponent) continue;
         for (size_t index = 0; index < dimension.fields.size(); ++index)
@@ -265,7 +265,7 @@ ErrorCode PFocal_ResizeFieldBlocks(PFocal_Table& table, int32_t dimension, int32
 
 ErrorCode PFocal_Table::GrowDimension(int32_t number)
 {
-    const PFocal_Dimension& dimension = dimensions[static_cast<size_t>(number)];
+    const PFocal_Dimension& dimension = Dimension(number);
     if (dimension.items + dimension.deleted != dimension.Slots()) return 0;
     if (dimension.deleted != 0) return PFocal_PurgeDeletedItems(*this);
     std::vector<int32_t> slots;

@@ -179,7 +179,7 @@ ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& key
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5000);
     keywords.Empty();
-    const int32_t number = table.languages[static_cast<size_t>(slot)].record.keywords;
+    const int32_t number = table.Language(slot).record.keywords;
     bool exists = false;
     GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, number, exists));
     if (number == 0 || !exists) return 0;
@@ -200,7 +200,7 @@ ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CStrin
 {
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5000);
-    int32_t& number = table.languages[static_cast<size_t>(slot)].record.keywords;
+    int32_t& number = table.Language(slot).record.keywords;
     // A table without languages names the component before it is there.
     int32_t count = 0;
     GLOG_TRY(GIfile_GetComponentCount(table.file.get(), PFOCAL_INFO, count));

@@ -256,7 +256,7 @@ ErrorCode WriteField(PFocal_Table& table, int32_t dimension, const MovedField& f
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, field.index));
-    const int32_t slots = table.dimensions[static_cast<size_t>(dimension)].Slots();
+    const int32_t slots = table.Dimension(dimension).Slots();
     for (int32_t slot = 0; slot < slots; ++slot) {
         GLOG_TRY(values.Seek(slot));
         if (static_cast<size_t>(slot) >= field.values.size()) {
@@ -291,7 +291,7 @@ ErrorCode WriteField(PFocal_Table& table, int32_t dimension, const MovedField& f
 ErrorCode RenumberGroups(PFocal_Table& table, int32_t dimension, std::span<const int32_t> places, PFocal_Undo& undo)
 {
     const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
-    for (const auto& [item, group] : table.dimensions[static_cast<size_t>(dimension)].groups) {
+    for (const auto& [item, group] : table.Dimension(dimension).groups) {
         PFocal_GroupRecord moved = group;
         moved.owner = places[static_cast<size_t>(item)];
         for (int32_t& member : moved.members)
@@ -308,7 +308,7 @@ ErrorCode RenumberGroups(PFocal_Table& table, int32_t dimension, std::span<const
 
 void MoveHiddenItems(PFocal_Table& table, int32_t number, std::span<const int32_t> order)
 {
-    PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
+    PFocal_Dimension& dimension = table.Dimension(number);
     if (table.ViewsPeriods(number)) return;
     std::vector<bool> hidden(static_cast<size_t>(dimension.Slots()));
     for (size_t i = 0; i < order.size(); ++i)
@@ -323,7 +323,7 @@ ErrorCode MoveItems(PFocal_Table& table, int32_t number, std::span<const int32_t
 {
     const std::string_view sort = PFocal_GetSystemFieldName(PFocal_SystemField::Sort);
     const std::string_view hidden = PFocal_GetSystemFieldName(PFocal_SystemField::Hidden); // written with the view
-    PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
+    PFocal_Dimension& dimension = table.Dimension(number);
     bool inOrder = true;
     for (size_t i = 0; i < order.size(); ++i)
         inOrder = inOrder && order[i] == static_cast<int32_t>(i);
@@ -352,11 +352,11 @@ ErrorCode MoveItems(PFocal_Table& table, int32_t number, std::span<const int32_t
 ErrorCode StoreOrder(PFocal_Table& table, int32_t number, std::span<const int32_t> places)
 {
     const std::string_view name = PFocal_GetSystemFieldName(PFocal_SystemField::Sort);
-    const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
+    const PFocal_Dimension& dimension = table.Dimension(number);
     const int32_t type = dimension.Slots() < 65536 ? PFOCAL_SHORT : PFOCAL_LONG;
     int32_t index = PFocal_FindFieldIndex(table, number, name);
     if (index >= 0) {
-        const int32_t stored = dimension.fields[static_cast<size_t>(index)].Type();
+        const int32_t stored = dimension.Field(index).Type();
         if (stored != PFOCAL_SHORT && stored != PFOCAL_LONG) return GLOG_FAIL(5000);
         if (stored != type) {
             GLOG_TRY(table.DeleteField(number, index));
@@ -377,7 +377,7 @@ ErrorCode StoreOrder(PFocal_Table& table, int32_t number, std::span<const int32_
 ErrorCode SetItemOrder(PFocal_Table& table, int32_t number, std::span<int32_t> items, bool& physical)
 {
     GLOG_TRY(table.CheckDimension(number));
-    const PFocal_Dimension& dimension = table.dimensions[static_cast<size_t>(number)];
+    const PFocal_Dimension& dimension = table.Dimension(number);
     if (physical) {
         GLOG_TRY(CanMoveItems(table, physical));
         if (physical) GLOG_TRY(PFocal_PurgeDeletedItems(table));

@@ -21,8 +21,8 @@ ErrorCode PFocal_FieldValues::Open(PFocal_Table& table, int32_t dimension, int32
     m_block = -1;
     m_changed = false;
     GLOG_TRY(table.OpenFieldBlocks(dimension, index, m_blocks));
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
-    m_field = state.fields[static_cast<size_t>(index)].blocks;
+    const PFocal_Dimension& state = table.Dimension(dimension);
+    m_field = state.Field(index).blocks;
     m_slots = state.Slots();
     return 0;
 }
@@ -31,9 +31,7 @@ ErrorCode PFocal_FieldValues::Refresh()
 {
     m_block = -1;
     if (m_dimension >= m_table->DimensionCount()) return 0; // the walk ends
-    return m_slots == m_table->dimensions[static_cast<size_t>(m_dimension)].Slots()
-               ? 0
-               : Open(*m_table, m_dimension, m_index);
+    return m_slots == m_table->Dimension(m_dimension).Slots() ? 0 : Open(*m_table, m_dimension, m_index);
 }
 
 ErrorCode PFocal_FieldValues::Load(int32_t slot)
@@ -83,8 +81,7 @@ ErrorCode PFocal_FieldValues::FindTexts()
     m_ownTexts.clear();
     std::shared_ptr<const PFocal_TextBlock> own;
     // Several threads that read may not share what is kept.
-    auto& kept =
-        PFocal_TheEngine().threadSafe ? own : m_table->dimensions[static_cast<size_t>(m_dimension)].texts[m_field];
+    auto& kept = PFocal_TheEngine().threadSafe ? own : m_table->Dimension(m_dimension).texts[m_field];
     // Blocks that are lent never change in place: the same characters, the same texts.
     if (!kept || m_values.IsEmpty() || kept->block.Bytes().data() != m_values.Bytes().data()) {
         auto found = std::make_shared<PFocal_TextBlock>();
@@ -315,7 +312,7 @@ ErrorCode StoreCode(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& 
     if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, code));
 
     PFocal_CodeRecord record = values.GetCode();
-    PFocal_CodeIndex& index = table.dimensions[static_cast<size_t>(dimension)].codes;
+    PFocal_CodeIndex& index = table.Dimension(dimension).codes;
     if (!index.stale) {
         index.slots.erase(record.code.Bytes());
         index.slots.emplace(code.Bytes(), item);
@@ -402,7 +399,7 @@ ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t
     GLOG_TRY(values.Open(table, dimension, index));
     bool stop = false;
     for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         if (item >= state.Slots()) break;
         if (!state.HasItem(item)) continue;
         GLOG_TRY(values.Seek(item));
@@ -491,7 +488,7 @@ ErrorCode PFocal_ForEachItemFieldValue(PFocal_Table& table, int32_t dimension, i
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
     if (values.GetType() != PFOCAL_SHORT && values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5624);
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const PFocal_Dimension& state = table.Dimension(dimension);
     bool stop = false;
     for (int32_t item = 0; item < state.Slots() && !stop; ++item) {
         if (!state.HasItem(item)) continue;
@@ -513,7 +510,7 @@ namespace {
 ErrorCode ReadRanks(PFocal_Table& table, int32_t dimension, int32_t index, std::vector<int32_t>& itemOfRank)
 {
     constexpr int32_t Nobody = -1, Several = -2;
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const PFocal_Dimension& state = table.Dimension(dimension);
     itemOfRank.assign(static_cast<size_t>(state.Slots()) + 1, Nobody);
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
@@ -533,7 +530,7 @@ ErrorCode SortByRank(PFocal_Table& table, int32_t dimension, int32_t index, std:
 {
     std::vector<int32_t> itemOfRank;
     GLOG_TRY(ReadRanks(table, dimension, index, itemOfRank));
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const PFocal_Dimension& state = table.Dimension(dimension);
     std::vector<bool> ranked(static_cast<size_t>(state.Slots()));
     for (const int32_t item : itemOfRank) {
         if (item < 0) continue;
@@ -563,7 +560,7 @@ void ShowDays(int32_t entry, bool show, std::vector<int32_t>& shown, std::vector
 ErrorCode SortPeriods(PFocal_Table& table, int32_t dimension, int32_t yearStart, std::vector<int32_t>& shown,
                       std::vector<int32_t>& items)
 {
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const PFocal_Dimension& state = table.Dimension(dimension);
     if (state.items == 0) return 0;
     int32_t first = 0, last = 0;
     GLOG_TRY(GetShownDays(table, table.information.periodicity, yearStart, first, last));
@@ -580,7 +577,7 @@ ErrorCode SortPeriods(PFocal_Table& table, int32_t dimension, int32_t yearStart,
 ErrorCode SortConvertedPeriods(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
                                std::vector<int32_t>& shown, std::vector<int32_t>& items)
 {
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const PFocal_Dimension& state = table.Dimension(dimension);
     const GTscalc_Settings& settings = converter.GetSettings();
     int32_t first = 0, last = -1;
     if (state.items > 0)
@@ -599,7 +596,7 @@ ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConv
 {
     shown.clear();
     items.clear();
-    const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    const PFocal_Dimension& state = table.Dimension(dimension);
     const bool periods = state.type == GFOCAL_TIME_SERIES_DIMENSION;
     if (periods && converter.IsConverting()) {
         GLOG_TRY(SortConvertedPeriods(table, converter, dimension, shown, items));

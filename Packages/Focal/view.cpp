@@ -81,20 +81,20 @@ void PFocal_Table::RemoveViewDimension()
 
 void PFocal_Table::ResetViewDimension(int32_t dimension)
 {
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     state.view.Reset(state.Slots());
 }
 
 void PFocal_Table::OnViewItemAdded(int32_t dimension)
 {
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     if (state.view.hiddenCount != state.Slots()) state.view.Resize(state.Slots());
     changed = true;
 }
 
 void PFocal_Table::OnViewItemDeleted(int32_t dimension, int32_t item)
 {
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     state.view.position = 0;
     OnViewItemAdded(dimension);
     if (!ViewsPeriods(dimension)) state.view.SetHidden(item, false); // the next item in the slot starts shown
@@ -102,14 +102,13 @@ void PFocal_Table::OnViewItemDeleted(int32_t dimension, int32_t item)
 
 bool PFocal_Table::ViewsPeriods(int32_t dimension) const
 {
-    return dimensions[static_cast<size_t>(dimension)].type == GFOCAL_TIME_SERIES_DIMENSION &&
-           view.periodicity != information.periodicity;
+    return Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION && view.periodicity != information.periodicity;
 }
 
 void PFocal_Table::ForgetViewPeriods(int32_t dimension)
 {
     if (!ViewsPeriods(dimension)) return;
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = Dimension(dimension);
     state.view.Fill(state.Slots(), false);
     state.view.position = 0;
 }
@@ -157,7 +156,7 @@ ErrorCode ReadDimensions(PFocal_Table& table, const GIfile_Array& component)
     for (int32_t dimension = 0; dimension < count; ++dimension) {
         PFocal_ViewDimensionRecord record;
         GLOG_TRY(record.Read(component.Row(dimension)));
-        PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        PFocal_Dimension& state = table.Dimension(dimension);
         PFocal_ViewDimension& view = state.view;
         view = PFocal_ViewDimension();
         if (record.position > 0 && (record.position < state.items || table.ViewsPeriods(dimension)))
@@ -183,7 +182,7 @@ ErrorCode ReadDimensions(PFocal_Table& table, const GIfile_Array& component)
 // The field holds the bits as the view does, a stretch of bytes in each block.
 ErrorCode ReadHidden(PFocal_Table& table, int32_t dimension)
 {
-    PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+    PFocal_Dimension& state = table.Dimension(dimension);
     state.view.Fill(state.Slots(), false);
     const int32_t index = PFocal_FindFieldIndex(table, dimension, HiddenFieldName());
     if (index < 0) return 0;
@@ -255,7 +254,7 @@ ErrorCode WriteDimensions(const PFocal_Table& table)
     const std::vector<int32_t>* const lists[] = {&table.view.rows, &table.view.columns, &table.view.layers};
     for (int32_t orientation = Rows; orientation <= Layers; ++orientation)
         for (int32_t index = 0; const int32_t dimension : *lists[orientation]) {
-            const PFocal_ViewDimension& view = table.dimensions[static_cast<size_t>(dimension)].view;
+            const PFocal_ViewDimension& view = table.Dimension(dimension).view;
             PFocal_ViewDimensionRecord record;
             record.position = view.position;
             record.labelWidth = view.labelWidth;
@@ -273,7 +272,7 @@ ErrorCode WriteDimensions(const PFocal_Table& table)
 // The field is there only while something is hidden.
 ErrorCode WriteHidden(PFocal_Table& table, int32_t dimension)
 {
-    PFocal_ViewDimension& view = table.dimensions[static_cast<size_t>(dimension)].view;
+    PFocal_ViewDimension& view = table.Dimension(dimension).view;
     int32_t index = PFocal_FindFieldIndex(table, dimension, HiddenFieldName());
     if (view.CountHidden() == 0) {
         if (index >= 0) GLOG_TRY(table.DeleteField(dimension, index));
@@ -455,7 +454,7 @@ ErrorCode GFocal_GetViewCurrentItem(GFocal_Handle handle, int32_t dimension, int
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         if (state.items == 0 && !table.ViewsPeriods(dimension)) return GLOG_FAIL(5636);
         position = state.view.position;
         return 0;
@@ -466,7 +465,7 @@ ErrorCode GFocal_SetViewCurrentItem(GFocal_Handle handle, int32_t dimension, int
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        PFocal_Dimension& state = table.Dimension(dimension);
         if (position >= state.items && !table.ViewsPeriods(dimension)) return GLOG_FAIL(5662);
         state.view.position = position;
         table.changed = true;
@@ -480,7 +479,7 @@ ErrorCode GFocal_GetViewDimensionValue(GFocal_Handle handle, int32_t dimension, 
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         if (kind != GFOCAL_LABEL_WIDTH && kind != GFOCAL_COLUMN_WIDTH) return GLOG_FAIL(5656);
-        const PFocal_ViewDimension& view = table.dimensions[static_cast<size_t>(dimension)].view;
+        const PFocal_ViewDimension& view = table.Dimension(dimension).view;
         width = kind == GFOCAL_LABEL_WIDTH ? view.labelWidth : view.columnWidth;
         isDefault = kind == GFOCAL_LABEL_WIDTH ? view.labelWidthIsDefault : view.columnWidthIsDefault;
         return 0;
@@ -492,7 +491,7 @@ ErrorCode GFocal_SetViewDimensionValue(GFocal_Handle handle, int32_t dimension, 
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         if (kind != GFOCAL_LABEL_WIDTH && kind != GFOCAL_COLUMN_WIDTH) return GLOG_FAIL(5656);
-        PFocal_ViewDimension& view = table.dimensions[static_cast<size_t>(dimension)].view;
+        PFocal_ViewDimension& view = table.Dimension(dimension).view;
         (kind == GFOCAL_LABEL_WIDTH ? view.labelWidth : view.columnWidth) = width;
         (kind == GFOCAL_LABEL_WIDTH ? view.labelWidthIsDefault : view.columnWidthIsDefault) = false;
         table.changed = true;
@@ -505,7 +504,7 @@ ErrorCode GFocal_SetViewItemSelected(GFocal_Handle handle, int32_t dimension, in
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         if (!table.ViewsPeriods(dimension)) GLOG_TRY(table.CheckItem(dimension, item));
-        table.dimensions[static_cast<size_t>(dimension)].view.SetHidden(item, !selected);
+        table.Dimension(dimension).view.SetHidden(item, !selected);
         table.changed = true;
         return 0;
     });
@@ -515,7 +514,7 @@ ErrorCode GFocal_SetViewAllSelected(GFocal_Handle handle, int32_t dimension, boo
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        PFocal_Dimension& state = table.Dimension(dimension);
         state.view.Fill(state.Slots(), false);
         if (!selected)
             for (int32_t item = 0; item < state.Slots(); ++item)
@@ -530,7 +529,7 @@ ErrorCode GFocal_GetViewSelection(GFocal_Handle handle, int32_t dimension, std::
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        const PFocal_Dimension& state = table.dimensions[static_cast<size_t>(dimension)];
+        const PFocal_Dimension& state = table.Dimension(dimension);
         const auto slotOf = [](int32_t entry) { return entry < 0 ? ~entry : entry; };
         if (std::ranges::any_of(items, [&](int32_t entry) { return slotOf(entry) >= state.Slots(); }))
             return GLOG_FAIL(5600);
@@ -551,8 +550,8 @@ ErrorCode PFocal_Table::FindLabelField(int32_t dimension, int32_t language, int3
 {
     const int32_t slot = FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5603);
-    const PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
-    index = state.languages[static_cast<size_t>(slot)].labelField;
+    const PFocal_Dimension& state = Dimension(dimension);
+    index = state.Language(slot).labelField;
     return index >= 0 && static_cast<size_t>(index) < state.fields.size() ? 0 : GLOG_FAIL(5611);
 }
 
@@ -560,10 +559,10 @@ ErrorCode PFocal_Table::StoreLabelField(int32_t dimension, int32_t language, int
 {
     const int32_t slot = FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5603);
-    PFocal_Dimension& state = dimensions[static_cast<size_t>(dimension)];
-    const int32_t owner = state.fields[static_cast<size_t>(index)].language;
+    PFocal_Dimension& state = Dimension(dimension);
+    const int32_t owner = state.Field(index).language;
     if (owner != 0 && FindLanguageSlot(owner) != slot) return GLOG_FAIL(5615);
-    state.languages[static_cast<size_t>(slot)].labelField = index;
+    state.Language(slot).labelField = index;
     changed = true;
     return 0;
 }
@@ -574,8 +573,7 @@ ErrorCode GFocal_GetLabelField(GFocal_Handle handle, int32_t dimension, int32_t 
         GLOG_TRY(table.CheckDimension(dimension));
         int32_t index = 0;
         GLOG_TRY(table.FindLabelField(dimension, language, index));
-        PFocal_FieldRecord& record =
-            table.dimensions[static_cast<size_t>(dimension)].fields[static_cast<size_t>(index)];
+        PFocal_FieldRecord& record = table.Dimension(dimension).Field(index);
         if (PFocal_IsSystemField(record.name)) return GLOG_FAIL(5582);
         // What labels the items is a label, whatever was stored.
         record.flags &= ~(PFOCAL_NOT_LABEL | PFOCAL_HIDDEN_FIELD);
