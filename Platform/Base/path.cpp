@@ -31,8 +31,9 @@ std::string UserFolder(const char* variable, const char* inHome)
     return home && IsAbsolute(home) ? Path::Join(home, inHome) : "";
 }
 
-// Makes the folder if need be. Empty unless it is the user's own: in a shared place anybody may have made it first.
-std::string Private(const std::string& folder)
+// Makes the folder if need be. Empty unless it is the user's own: in a shared place anybody may have made it first, or
+// a link that leads elsewhere.
+std::string Private(const std::string& folder, bool mayBeLink = false)
 {
     if (folder.empty()) return {};
     std::error_code ignored;
@@ -41,7 +42,9 @@ std::string Private(const std::string& folder)
     struct stat status
     {
     };
-    if (lstat(folder.c_str(), &status) != 0 || !S_ISDIR(status.st_mode) || status.st_uid != geteuid()) return {};
+    if ((mayBeLink ? stat : lstat)(folder.c_str(), &status) != 0 || !S_ISDIR(status.st_mode) ||
+        status.st_uid != geteuid())
+        return {};
     if ((status.st_mode & 077) && chmod(folder.c_str(), 0700) != 0) return {};
     return folder;
 }
@@ -49,7 +52,7 @@ std::string Private(const std::string& folder)
 std::string PrivateInHome(const char* variable, const char* inHome)
 {
     const std::string folder = UserFolder(variable, inHome);
-    return folder.empty() ? folder : Private(Path::Join(folder, PROGRAM));
+    return folder.empty() ? folder : Private(Path::Join(folder, PROGRAM), true);
 }
 
 // The name of the entry that equals the stored one but for letter case; empty when there is none.

@@ -48,6 +48,9 @@ TEST(Path, KeepsTheUsersFoldersToTheUser)
     const std::string state = Path::StateFolder();
     EXPECT_TRUE(state.starts_with(folder / "new/state/"));
     EXPECT_EQ(std::filesystem::status(state).permissions(), std::filesystem::perms(0700));
+    std::filesystem::rename(state, folder / "kept"); // by those who keep their settings in one place
+    std::filesystem::create_directory_symlink(folder / "kept", state);
+    EXPECT_EQ(Path::StateFolder(), state);
 
     // Somebody else was first in the shared folder.
     const std::string expected = Path::TemporaryFolder();
