@@ -42,6 +42,11 @@ enum Token : int32_t
 constexpr std::string_view operators[] = {">", "<", ">=", "<=", "=", "<>", "+", "-", "*", "/", "^"};
 constexpr std::string_view keywords[] = {"if", "then", "else", "endif"};
 
+const std::string_view* FindKeyword(std::string_view text)
+{
+    return std::ranges::find_if(keywords, [&](std::string_view word) { return Ascii::EqualNoCase(word, text); });
+}
+
 struct Piece
 {
     int32_t token = End;
@@ -122,8 +127,8 @@ private:
             while (at < m_text.size() && (Cp1252::IsLetter(m_text[at]) || Ascii::IsDigit(m_text[at])))
                 ++at;
             piece = {Name, m_text.substr(start, at - start)};
-            for (size_t i = 0; i < std::size(keywords); ++i)
-                if (Ascii::EqualNoCase(keywords[i], piece.text)) piece.token = If + static_cast<int32_t>(i);
+            if (const auto keyword = FindKeyword(piece.text); keyword != std::end(keywords))
+                piece.token = If + static_cast<int32_t>(keyword - keywords);
         } else {
             at = std::min(m_text.find_first_not_of("*+-/<=>^", at), m_text.size());
             const auto found = std::ranges::find(operators, m_text.substr(start, at - start));
@@ -487,5 +492,5 @@ ErrorCode GParse_GetErrorMessage(ErrorCode code, bool& found, CString& message)
 bool GParse_IsIdentifier(std::string_view text)
 {
     return std::ranges::all_of(text, [](char c) { return Ascii::IsLetter(c) || Ascii::IsDigit(c); }) &&
-           (text.empty() || !Ascii::IsDigit(text[0]));
+           (text.empty() || !Ascii::IsDigit(text[0])) && FindKeyword(text) == std::end(keywords);
 }

@@ -95,5 +95,5 @@ ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_
 
 // The text for the user, for codes of this package that have one.
 ErrorCode GParse_GetErrorMessage(ErrorCode code, bool& found, CString& message);
-// Letters and digits, a letter first: such a name needs no brackets in a formula.
+// Letters and digits, a letter first, and no keyword: such a name needs no brackets in a formula.
 bool GParse_IsIdentifier(std::string_view text);

@@ -157,5 +157,6 @@ TEST_F(Languages, FormulasThatAreRefused)
     EXPECT_EQ(wrong.parser.errorStart, 7);
     EXPECT_EQ(wrong.parser.errorEnd, 8);
     EXPECT_TRUE(GParse_IsIdentifier("a1"));
-    EXPECT_FALSE(GParse_IsIdentifier("1a") || GParse_IsIdentifier("a b") || GParse_IsIdentifier("\xe9t\xe9"));
+    EXPECT_FALSE(GParse_IsIdentifier("1a") || GParse_IsIdentifier("a b") || GParse_IsIdentifier("IF") ||
+                 GParse_IsIdentifier("\xe9t\xe9"));
 }
