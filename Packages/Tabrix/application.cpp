@@ -198,9 +198,12 @@ void GTabrixApp::RegisterWindowClasses()
         {.name = "QuorvisData", .procedure = {}, .background = RGB(255, 255, 255), .icon = "ChildIcon"});
 }
 
+// Files open in windows of the first kind.
 void GTabrixApp::CreateDocTemplates()
 {
-    m_templates = {&AddDocTemplate(CMultiDocTemplate::Of<GTabrixDoc, CChildFrame, GTableView>(IDR_MAIN_MENU))};
+    using Template = CMultiDocTemplate;
+    m_templates[GTabrixView_Kind::Grid] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GTableView>(IDR_MAIN_MENU));
 }
 
 ErrorCode GTabrixApp::CreateMainFrame()

@@ -2,18 +2,15 @@
 
 #include "Packages/Dialog/desktop_shell.h"
 #include "Packages/Stsdlg/bar.h"
+#include "Packages/Tabrix/base_view.h"
 #include "Packages/Tabrix/command_line.h"
 #include "Platform/Base/instance.h"
 #include "Platform/Window/frame.h"
 #include "Platform/Window/watch.h"
 
-class GMainFrame;
+#include <map>
 
-// Which windows open on a document; the first also opens files.
-enum class GTabrixApp_Window
-{
-    Grid
-};
+class GMainFrame;
 
 // The application. Start-up brings the services up in order, finds out whether the program runs already, shows the main
 // frame and opens what the command line names; the end takes the services down again.
@@ -28,7 +25,8 @@ public:
     int ExitInstance() override;
     void OnIdle() override;
 
-    CMultiDocTemplate& GetTemplate(GTabrixApp_Window kind) const { return *m_templates[static_cast<size_t>(kind)]; }
+    // Makes windows of a kind on open documents.
+    CMultiDocTemplate& GetTemplate(GTabrixView_Kind kind) const { return *m_templates.at(kind); }
     // Shows a long job, of the table engine too, between its Begin and End.
     GStatus_Bar& GetProgress() { return m_progress; }
     // That of the command line, else that of the settings, else English, else whatever there is.
@@ -79,5 +77,5 @@ private:
     CReadWatch m_instanceWatch, m_endWatch;
     GDialog_Shell m_shell;
     GStatus_Bar m_progress;
-    std::vector<CMultiDocTemplate*> m_templates;
+    std::map<GTabrixView_Kind, CMultiDocTemplate*> m_templates;
 };

@@ -89,6 +89,12 @@ void GTabrixView::EndCommand(ErrorCode code)
 
 // ---- closing -------------------------------------------------------------------------------------------------------
 
+ErrorCode GTabrixView::CanClose(bool& mayClose)
+{
+    mayClose = true;
+    return 0;
+}
+
 // With the progress in sight when the cells of deleted items are taken out, which takes its time.
 static ErrorCode SaveTable(GFocal_Handle table)
 {

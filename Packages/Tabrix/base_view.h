@@ -63,9 +63,10 @@ public:
     void SetBusy(Busy busy) { m_nBusy = busy; }
 
     // ---- Closing
+    // Asked when several windows are to close; one that would lose something asks the user.
+    virtual ErrorCode CanClose(bool& mayClose);
     // Saves a changed table or asks what to do with one that the program made. A failure leaves the window open.
     ErrorCode QueryClose(bool& mayClose);
-    virtual ErrorCode CanClose(bool& mayClose) { return QueryClose(mayClose); }
     // Closes the document's windows of all other kinds.
     void CloseOtherWindows(GTabrixView_Kind except);
 

@@ -213,8 +213,7 @@ void GMainFrame::OnUpdateHasWindow(CCmdUI& ui)
 ErrorCode GMainFrame::QueryCloseAll(bool& mayClose)
 {
     mayClose = true;
-    return ForEachView(*this,
-                       [&](GTabrixView& view) { return mayClose ? QueryCloseView(view, mayClose) : ERROR_NONE; });
+    return ForEachView(*this, [&](GTabrixView& view) { return mayClose ? view.CanClose(mayClose) : ERROR_NONE; });
 }
 
 void GMainFrame::OnCloseAll()

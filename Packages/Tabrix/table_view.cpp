@@ -166,6 +166,12 @@ bool GTableView::RouteCommand(UINT id, bool run, CCmdUI* ui)
     return GTabrixView::RouteCommand(id, run, ui);
 }
 
+ErrorCode GTableView::CanClose(bool& mayClose)
+{
+    mayClose = GetDocument()->SaveModified();
+    return 0;
+}
+
 void GTableView::OnDestroy()
 {
     CloseOtherWindows(GTabrixView_Kind::Grid);

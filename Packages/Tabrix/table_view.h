@@ -19,6 +19,7 @@ public:
     ~GTableView() override;
 
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Grid; }
+    ErrorCode CanClose(bool& mayClose) override; // with the table, which the document saves
 
     // ---- Where things are
     GGridGeometry GetGeometry() const;

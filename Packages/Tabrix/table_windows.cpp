@@ -92,28 +92,13 @@ int32_t GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, 
 
 // ---- closing -------------------------------------------------------------------------------------------------------
 
-ErrorCode QueryCloseView(GTabrixView& view, bool& mayClose)
-{
-    switch (view.GetKind()) {
-    case GTabrixView_Kind::Summary:
-    case GTabrixView_Kind::Query:
-        mayClose = true;
-        return ERROR_NONE;
-    case GTabrixView_Kind::Grid: // with the table: the document also deals with one that cannot be saved
-        mayClose = view.GetDocument()->SaveModified();
-        return ERROR_NONE;
-    default:
-        return view.CanClose(mayClose);
-    }
-}
-
 ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose)
 {
     mayClose = true;
     const GTabrixView_Kind kind = view.GetKind();
     const bool isLast = view.GetDocument()->GetViews().size() < 2;
     const bool asks = kind == GTabrixView_Kind::Map || (kind == GTabrixView_Kind::Grid && !isLast);
-    return asks ? QueryCloseView(view, mayClose) : ERROR_NONE;
+    return asks ? view.CanClose(mayClose) : ERROR_NONE;
 }
 
 // ---- colours -------------------------------------------------------------------------------------------------------

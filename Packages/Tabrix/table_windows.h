@@ -29,9 +29,7 @@ ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index);
 // The engine's number of the field that is chosen in the dimension's window, or else of its label field.
 int32_t GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen);
 
-// Asks the window itself.
-ErrorCode QueryCloseView(GTabrixView& view, bool& mayClose);
-// Asks only where closing the frame does not make the document ask.
+// Before a frame closes: asks its window only where closing does not make the document ask.
 ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose);
 
 // The popup of 17 colours: the automatic one, then 16 fixed ones. Its commands count on from the first.
