@@ -1,6 +1,5 @@
 #include "Packages/Dimf/dimf.h"
 
-#include "Packages/Focal/structure.h"
 #include "Packages/Log/log.h"
 
 ErrorCode GDimf_Field::Load(GFocal_Handle table, int32_t dimension, int32_t field)

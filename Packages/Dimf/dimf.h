@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Packages/Focal/table.h"
+#include "Packages/Focal/structure.h"
 
 // One field of a dimension, read once from the table: its code field, a label field or any other. What is set goes to
 // the table first and is kept only when the table took it; hidden flag and width can also be set for the view alone
@@ -12,13 +12,13 @@ public:
     int32_t GetDimension() const { return m_dimension; }
     int32_t GetNumber() const { return m_field; }
     const CString& GetName() const { return m_name; }
-    int32_t GetType() const { return m_type; }         // 1 text, 2, 4 and 8 numbers, 32 boolean, 64 and 128 codes
+    int32_t GetType() const { return m_type; }         // GFOCAL_TEXT, …
     int32_t GetWidth() const { return m_width; }       // on the screen; 0: as usual for the type
     int32_t GetLanguage() const { return m_language; } // 0: serves all
     uint8_t GetFormat() const { return m_format; }
     bool IsHidden() const { return m_hidden; }
     bool IsLabelField() const { return m_label; } // can label items
-    bool IsCodeField() const { return m_type == 64 || m_type == 128; }
+    bool IsCodeField() const { return m_type == GFOCAL_CODE || m_type == GFOCAL_DATE; }
     // Asks the table, of whose fields in a dimension one at most is marked.
     ErrorCode IsMarkedField(bool& marked) const;
 

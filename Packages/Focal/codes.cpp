@@ -100,7 +100,7 @@ ErrorCode PFocal_Table::GetItemByCode(int32_t dimension, std::string_view code, 
 
 ErrorCode PFocal_Table::CheckItemCode(int32_t dimension, std::string_view code, bool& exists)
 {
-    if (code.size() > 16) return GLOG_FAIL(5604);
+    if (code.size() > GFOCAL_MOST_NAME) return GLOG_FAIL(5604);
     GLOG_TRY(PFocal_CheckNameChars(code));
     const int32_t type = Dimension(dimension).type;
     if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5621);
@@ -117,7 +117,7 @@ ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t lan
     GLOG_TRY(values.Open(table, dimension, 0));
     GLOG_TRY(values.Seek(item));
     if (values.GetPresence() <= 0) return GLOG_FAIL(5000);
-    if (values.GetType() == PFOCAL_CODE) return PFocal_CopyText(code, values.GetCode().code, most);
+    if (values.GetType() == GFOCAL_CODE) return PFocal_CopyText(code, values.GetCode().code, most);
     CString label;
     GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), table.information.periodicity, 1, language, label));
     label.Truncate(most);
@@ -130,7 +130,7 @@ ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != PFOCAL_DATE) return GLOG_FAIL(5611);
+    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5611);
     bool stop = false;
     for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
         const PFocal_Dimension& state = table.Dimension(dimension);
@@ -158,7 +158,7 @@ ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t ite
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
-    if (values.GetType() != PFOCAL_DATE) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5000);
     GLOG_TRY(values.Seek(item));
     day = values.GetDay();
     return 0;
@@ -358,7 +358,7 @@ private:
         GLOG_TRY(values.Open(m_table, m_dimension, 0));
         for (const int32_t item : m_items) {
             GLOG_TRY(values.Seek(item));
-            if (values.GetType() == PFOCAL_DATE) {
+            if (values.GetType() == GFOCAL_DATE) {
                 values.SetDate({{}, -values.GetDay(), 0});
             } else {
                 const CString code = values.GetCode().code;

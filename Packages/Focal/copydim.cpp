@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int32_t MostNameCharacters = 16;
-
 ErrorCode CheckPlace(const PFocal_Table& target, int32_t place, const PFocal_Dimension& copied)
 {
     const int32_t count = target.DimensionCount();
@@ -39,12 +37,6 @@ ErrorCode PFocal_CopySubfile(PFocal_Table& target, int32_t place, PFocal_Table& 
         GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_SCRATCH, component, array));
     }
     return GIfile_MoveSubfile(file, PFOCAL_FIRST_DIMENSION + place, PFOCAL_SCRATCH);
-}
-
-bool IsItemNotesField(const PFocal_FieldRecord& field)
-{
-    return field.name == PFocal_GetSystemFieldName(PFocal_SystemField::Description) ||
-           field.name.StartsWith("_ItemNotes");
 }
 
 // Fits a copied dimension into its new table.
@@ -153,7 +145,7 @@ private:
         CString name = wanted;
         for (uint32_t number = 2; isTaken(name); ++number) {
             name = wanted;
-            GStr_PadNumber(number, name, MostNameCharacters + 1);
+            GStr_PadNumber(number, name, GFOCAL_MOST_NAME + 1);
         }
         return name;
     }
@@ -161,17 +153,16 @@ private:
     // Notes and labels of languages that the target does not have go, and decimals where another dimension has them.
     ErrorCode DeleteFields()
     {
-        const std::string_view decimals = PFocal_GetSystemFieldName(PFocal_SystemField::Decimals);
         bool hasDecimals = false;
         for (int32_t other = 0; other < m_target.DimensionCount(); ++other)
-            hasDecimals = hasDecimals || (other != m_place && PFocal_HasField(m_target, other, decimals));
+            hasDecimals = hasDecimals || (other != m_place && PFocal_HasField(m_target, other, PFOCAL_DECIMALS_FIELD));
         for (auto index = static_cast<int32_t>(State().fields.size()) - 1; index > 0; --index) {
             const PFocal_FieldRecord& field = State().Field(index);
             const auto& languages = State().languages;
-            const bool unused = IsItemNotesField(field) &&
+            const bool unused = PFocal_IsItemNotesField(field.name) &&
                                 std::ranges::count(languages, index, &PFocal_DimensionLanguage::itemNotesField) == 0;
             const bool foreign = field.language != 0 && m_target.FindLanguageSlot(field.language) < 0;
-            if (unused || foreign || (hasDecimals && field.name == decimals))
+            if (unused || foreign || (hasDecimals && field.name == PFOCAL_DECIMALS_FIELD))
                 GLOG_TRY(m_target.DeleteField(m_place, index));
         }
         for (size_t slot = 0; slot < m_target.languages.size(); ++slot)

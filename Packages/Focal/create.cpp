@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int32_t ExtractTableType = 1;
-
 ErrorCode AddInfo(PFocal_Table& table, int32_t expected, const GIfile_Array& component)
 {
     int32_t number = 0;
@@ -22,10 +20,10 @@ ErrorCode CreateInfoComponents(PFocal_Table& table, int32_t type)
     GLOG_TRY(PFocal_MakeFileId(table, component));
     GLOG_TRY(AddInfo(table, PFOCAL_ID, component));
 
-    GLOG_TRY(GIfile_AllocArray(component, 1, 2, type == ExtractTableType ? 1 : 0, PFocal_DimensionRecord::Size));
+    GLOG_TRY(GIfile_AllocArray(component, 1, 2, type == GFOCAL_EXTRACT_DATA ? 1 : 0, PFocal_DimensionRecord::Size));
     PFocal_DimensionRecord dimension;
     dimension.name = " ";
-    if (type == ExtractTableType) dimension.Write(component.EditRow(0));
+    if (type == GFOCAL_EXTRACT_DATA) dimension.Write(component.EditRow(0));
     GLOG_TRY(AddInfo(table, PFOCAL_DIMENSIONS, component));
     GLOG_TRY(table.ReadDimensionDirectory());
 
@@ -41,7 +39,7 @@ ErrorCode FillNewTable(PFocal_Table& table, int32_t type)
 {
     if (table.format == 41 || table.format == 42) GLOG_TRY(GIfile_SetAllowCompressed(table.file.get(), false));
     GLOG_TRY(CreateInfoComponents(table, type));
-    if (type != ExtractTableType) GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_CELLS, 0, {}));
+    if (type != GFOCAL_EXTRACT_DATA) GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_CELLS, 0, {}));
     for (int32_t i = 0; i < table.DimensionCount(); ++i)
         GLOG_TRY(table.CreateDimensionSubfile(i));
     GLOG_TRY(table.SetDefaultLanguage());
@@ -54,7 +52,7 @@ ErrorCode FillNewTable(PFocal_Table& table, int32_t type)
 ErrorCode PFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32_t type, int32_t format, bool exclusive)
 {
     return GLog_Guard([&]() -> ErrorCode {
-        if (format != 41 && format != 42 && format != 52 && format != GFOCAL_CURRENT_FORMAT) return GLOG_FAIL(5012);
+        if (PFocal_FormatRank(format) == PFOCAL_FORMATS.size()) return GLOG_FAIL(5012);
         PFocal_Engine& engine = PFocal_TheEngine();
         const std::lock_guard lock(engine.openClose);
         if (engine.tables.FindByPath(path) != nullptr) return GLOG_FAIL(5585);
@@ -81,18 +79,18 @@ ErrorCode PFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32
 
 ErrorCode GFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32_t format, bool exclusive)
 {
-    return PFocal_CreateTable(path, handle, 0, format, exclusive);
+    return PFocal_CreateTable(path, handle, GFOCAL_TABLE, format, exclusive);
 }
 
 ErrorCode GFocal_CreateExtractTable(std::string_view path, GFocal_Handle& handle, int32_t format, bool exclusive)
 {
-    return PFocal_CreateTable(path, handle, ExtractTableType, format, exclusive);
+    return PFocal_CreateTable(path, handle, GFOCAL_EXTRACT_DATA, format, exclusive);
 }
 
 ErrorCode PFocal_MakeFileId(const PFocal_Table& table, GIfile_Array& component)
 {
     PFocal_IdRecord id;
-    id.version = table.format == 41 ? "01" : table.format == 42 ? "02" : table.format == 52 ? "03" : "04";
+    id.version = PFOCAL_FORMATS[PFocal_FormatRank(table.format)].version;
     GLOG_TRY(
         GIfile_AllocArray(component, 1, 1, table.format == 41 ? PFocal_IdRecord::ShortSize : PFocal_IdRecord::Size));
     id.Write(component.EditBytes());
@@ -106,7 +104,7 @@ ErrorCode PFocal_Table::CreateDimensionSubfile(int32_t dimension)
     const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
     PFocal_Dimension& state = Dimension(dimension);
 
-    const PFocal_FieldType& type = *PFocal_GetFieldTypeInfo(PFOCAL_CODE);
+    const PFocal_FieldType& type = *PFocal_GetFieldTypeInfo(GFOCAL_CODE);
     PFocal_FieldRecord field;
     field.name = "Code";
     field.type = type.type | PFOCAL_KEY_FIELD;

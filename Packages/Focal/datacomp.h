@@ -10,7 +10,7 @@
 
 struct PFocal_Table;
 
-// One block of 2048 cells of a table: loaded, read, changed and saved by one caller.
+// One block of cells of a table: loaded, read, changed and saved by one caller.
 //
 // Reading works on the stored bytes where the container's cache keeps them. The first change expands the block into
 // plain arrays; saving packs them into the smallest stored form that keeps every cell:
@@ -24,7 +24,7 @@ struct PFocal_Table;
 class PFocal_DataComponent
 {
 public:
-    static constexpr uint32_t Cells = 2048;
+    static constexpr uint32_t Cells = PFOCAL_BLOCK_CELLS;
     static constexpr uint32_t MostFootnotes = 31; // that a stored cell may have; writers keep to 8
 
     PFocal_DataComponent();

@@ -4,15 +4,10 @@
 
 namespace {
 
-std::string_view FieldName()
-{
-    return PFocal_GetSystemFieldName(PFocal_SystemField::Decimals);
-}
-
 bool FindDecimals(const PFocal_Table& table, int32_t& dimension, int32_t& index)
 {
     for (dimension = 0; dimension < table.DimensionCount(); ++dimension)
-        if ((index = PFocal_FindFieldIndex(table, dimension, FieldName())) >= 0) return true;
+        if ((index = PFocal_FindFieldIndex(table, dimension, PFOCAL_DECIMALS_FIELD)) >= 0) return true;
     return false;
 }
 
@@ -83,7 +78,7 @@ ErrorCode GFocal_SetItemDecimalsList(GFocal_Handle handle, int32_t dimension, st
             GLOG_TRY(table.DeleteField(owner, index));
             has = false;
         }
-        if (!has) GLOG_TRY(table.AddField(dimension, FieldName(), PFOCAL_SHORT, 0, index, true));
+        if (!has) GLOG_TRY(table.AddField(dimension, PFOCAL_DECIMALS_FIELD, GFOCAL_SHORT, 0, index, true));
         return PFocal_ForEachItemFieldValue(table, dimension, index,
                                             [&](int32_t item, int32_t& value, bool&) -> ErrorCode {
                                                 if (static_cast<size_t>(item) >= decimals.size())

@@ -196,7 +196,7 @@ ErrorCode ConvertToTimeSeries(PFocal_Table& table, int32_t periodicity, int32_t 
                                                      return 0;
                                                  }));
     table.changed = true;
-    TurnCodeField(state, GFOCAL_TIME_SERIES_DIMENSION, PFOCAL_DATE, "Timeseries");
+    TurnCodeField(state, GFOCAL_TIME_SERIES_DIMENSION, GFOCAL_DATE, "Timeseries");
     table.information.periodicity = periodicity;
     table.view.periodicity = periodicity;
     table.view.mode = 0;
@@ -216,14 +216,14 @@ ErrorCode ConvertFromTimeSeries(PFocal_Table& table, int32_t dimension, int32_t 
             GLOG_TRY(values.Seek(slot));
             if (values.GetDay() <= 0) return 0;
             GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), periodicity, 1, language, record.code));
-            record.code.Truncate(16);
+            record.code.Truncate(GFOCAL_MOST_NAME);
             record.length = record.code.GetLength();
             return 0;
         }));
     table.changed = true;
     table.ForgetViewPeriods(dimension);
     table.view.periodicity = periodicity;
-    TurnCodeField(state, GFOCAL_NORMAL_DIMENSION, PFOCAL_CODE, "Code");
+    TurnCodeField(state, GFOCAL_NORMAL_DIMENSION, GFOCAL_CODE, "Code");
     GLOG_TRY(table.BuildCodeIndex(dimension));
     return 0;
 }

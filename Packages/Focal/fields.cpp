@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int32_t MostNameCharacters = 16;
-
 // A public call on one field: the body gets its record.
 template <class Body>
 ErrorCode OnField(GFocal_Handle handle, GFocal_LockMode mode, int32_t dimension, int32_t field, Body&& body)
@@ -54,10 +52,10 @@ ErrorCode PFocal_Table::AddField(int32_t dimension, const CString& name, int32_t
                                  bool check)
 {
     std::vector<PFocal_FieldRecord>& fields = Dimension(dimension).fields;
-    if (name.GetLength() > MostNameCharacters) return GLOG_FAIL(8858);
+    if (name.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(8858);
     if (check && PFocal_HasField(*this, dimension, name)) return GLOG_FAIL(5623);
     const int32_t valueType = type & 0xff;
-    if (!fields.empty() && (valueType == PFOCAL_CODE || valueType == PFOCAL_DATE)) return GLOG_FAIL(5624);
+    if (!fields.empty() && (valueType == GFOCAL_CODE || valueType == GFOCAL_DATE)) return GLOG_FAIL(5624);
     const PFocal_FieldType* info = PFocal_GetFieldTypeInfo(type);
     if (!info) return GLOG_FAIL(5624);
 
@@ -179,7 +177,7 @@ ErrorCode GFocal_RenameField(GFocal_Handle handle, int32_t dimension, int32_t fi
                        if (PFocal_IsSystemField(name)) return GLOG_FAIL(5615);
                        if (unique && record.name != name && PFocal_HasField(table, dimension, name))
                            return GLOG_FAIL(5623);
-                       if (name.GetLength() > MostNameCharacters) return GLOG_FAIL(5595);
+                       if (name.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(5595);
                        record.name = name;
                        table.changed = true;
                        return 0;

@@ -54,7 +54,7 @@ ErrorCode ForEachMatch(PFocal_Table& table, int32_t dimension, int32_t index, co
     bool stop = false;
     for (int32_t item = 0; item < slots && !stop; ++item) {
         GLOG_TRY(values.Seek(item));
-        const bool matches = values.GetType() == PFOCAL_CODE ? matcher.Matches(values.GetCode().code)
+        const bool matches = values.GetType() == GFOCAL_CODE ? matcher.Matches(values.GetCode().code)
                                                              : matcher.Matches(values.GetText());
         if (!matches) continue;
         GLOG_TRY(visit(item, stop));
@@ -95,8 +95,8 @@ ErrorCode GFocal_FindItemsByText(GFocal_Handle handle, int32_t dimension, int32_
         GLOG_TRY(table.CheckField(dimension, field, index));
         const TextMatcher matcher(text, flags);
         const int32_t type = table.Dimension(dimension).Field(index).Type();
-        if (type == PFOCAL_DATE) return FindPeriodText(table, dimension, index, matcher, found);
-        if (type != PFOCAL_TEXT && type != PFOCAL_CODE) return GLOG_FAIL(5000);
+        if (type == GFOCAL_DATE) return FindPeriodText(table, dimension, index, matcher, found);
+        if (type != GFOCAL_TEXT && type != GFOCAL_CODE) return GLOG_FAIL(5000);
         return ForEachMatch(table, dimension, index, matcher, [&](int32_t, bool& stop) -> ErrorCode {
             found = stop = true;
             return 0;
@@ -111,7 +111,7 @@ ErrorCode GFocal_ForEachMatchingItem(GFocal_Handle handle, int32_t dimension, in
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
         const int32_t type = table.Dimension(dimension).Field(index).Type();
-        if (type != PFOCAL_TEXT && type != PFOCAL_CODE) return GLOG_FAIL(5611);
+        if (type != GFOCAL_TEXT && type != GFOCAL_CODE) return GLOG_FAIL(5611);
         GLOG_TRY(ForEachMatch(table, dimension, index, TextMatcher(text, flags), visit));
         return 0;
     });

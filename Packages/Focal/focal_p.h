@@ -24,8 +24,6 @@
 inline constexpr int32_t PFOCAL_MOST_DIMENSIONS = 10;
 inline constexpr int32_t PFOCAL_MOST_LANGUAGES = 13;
 inline constexpr int32_t PFOCAL_MOST_CELL_BITS = 31;
-inline constexpr int32_t PFOCAL_BLOCK_BITS = 11; // 2048 cells a block
-inline constexpr int32_t PFOCAL_BLOCK_CELLS = 1 << PFOCAL_BLOCK_BITS;
 
 // Bits of an item's flag byte.
 inline constexpr uint8_t PFOCAL_ITEM_MEMBER = 0x01;    // of at least one group or formula
@@ -238,7 +236,7 @@ struct PFocal_Table
     // The slot whose texts a reader gets: the first one for a language that the table does not have.
     int32_t TextSlot(int32_t language) const { return std::max(FindLanguageSlot(language), 0); }
     bool HasFlag(int32_t flag) const { return (information.flags & flag) != 0; }
-    bool HasCells() const { return information.type != 1; } // the data table of an extract has none
+    bool HasCells() const { return information.type != GFOCAL_EXTRACT_DATA; }
     bool HasData() const { return HasCells() && !HasFlag(PFOCAL_NO_DATA); }
     void SetFlag(int32_t flag, bool on)
     {
@@ -448,22 +446,12 @@ ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CStrin
 
 // ---- Names and types ----
 
-// Fields that the engine keeps among those of the user.
-enum class PFocal_SystemField
-{
-    Decimals = 0,
-    Description = 1, // item notes of the first language
-    Frequency = 2,
-    Hidden = 3,
-    MapIndex = 5,
-    Sort = 6
-};
-std::string_view PFocal_GetSystemFieldName(PFocal_SystemField field);
-bool PFocal_IsSystemField(std::string_view name);
+bool PFocal_IsSystemField(std::string_view name); // one of the engine's own
+bool PFocal_IsItemNotesField(std::string_view name);
 CString PFocal_GetItemNotesFieldName(int32_t firstLanguage, int32_t language);
 
 // Single blanks, none at the ends; then the check below. 5604.
-ErrorCode PFocal_CheckName(std::string_view name, CString& checked, int32_t most = 16);
+ErrorCode PFocal_CheckName(std::string_view name, CString& checked, int32_t most = GFOCAL_MOST_NAME);
 ErrorCode PFocal_CheckNameChars(std::string_view name);
 
 struct PFocal_FieldType

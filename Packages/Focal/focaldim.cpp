@@ -18,7 +18,9 @@ int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CStri
 ErrorCode PFocal_CheckDimensionName(const CString& name)
 {
     if (name.IsEmpty()) return GLOG_FAIL(5587);
-    return name.GetLength() <= 16 ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
+    return name.GetLength() <= GFOCAL_MOST_NAME
+               ? 0
+               : GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
 }
 
 namespace {

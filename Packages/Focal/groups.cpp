@@ -30,7 +30,7 @@ ErrorCode LoadNoteBits(PFocal_Table& table, int32_t dimension, int32_t notesFiel
     if (notesField == 0) return 0;
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, notesField));
-    if (values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
     for (int32_t item = 0; item < slots; ++item) {
         GLOG_TRY(values.Seek(item));
         if (values.GetNumber() != 0) bits[static_cast<size_t>(item >> 3)] |= static_cast<uint8_t>(0x80 >> (item & 7));
@@ -64,7 +64,7 @@ ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
         const int32_t presence = values.GetPresence();
         if (presence == 0) continue;
         flags[static_cast<size_t>(item)] = presence > 0 ? PFOCAL_ITEM_PRESENT : PFOCAL_ITEM_DELETED;
-        if (presence < 0 || values.GetType() != PFOCAL_CODE) continue;
+        if (presence < 0 || values.GetType() != GFOCAL_CODE) continue;
         PFocal_Group group;
         group.component = values.GetCode().group;
         if (group.component <= 0) continue;
@@ -249,7 +249,7 @@ ErrorCode PFocal_Table::SetGroup(int32_t dimension, int32_t item, int32_t kind, 
                                  const CString* formula, bool check)
 {
     if (members.empty()) return GLOG_FAIL(5652);
-    if (4 * members.size() + 10 >= GIfile_Array::MaxSize) return GLOG_FAIL(5614);
+    if (4 * members.size() + PFocal_GroupRecord::HeadSize >= GIfile_Array::MaxSize) return GLOG_FAIL(5614);
     if (kind == GFOCAL_FORMULA && !formula) return GLOG_FAIL(5008);
     PFocal_Dimension& state = Dimension(dimension);
     for (const int32_t member : members)

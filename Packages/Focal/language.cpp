@@ -168,9 +168,9 @@ void BecomeFirst(PFocal_Table& table)
 {
     PFocal_LanguageRecord& record = table.languages[0].record;
     record = {{}, record.language};
-    const std::string_view name = PFocal_GetSystemFieldName(PFocal_SystemField::Description);
     for (PFocal_Dimension& dimension : table.dimensions)
-        if (const int32_t notes = dimension.languages[0].itemNotesField; notes != 0) dimension.Field(notes).name = name;
+        if (const int32_t notes = dimension.languages[0].itemNotesField; notes != 0)
+            dimension.Field(notes).name = PFOCAL_ITEM_NOTES_FIELD;
 }
 
 } // namespace

@@ -69,20 +69,15 @@ ErrorCode FindMapFile(const PFocal_Table& table, int32_t dimension, std::string&
     return 0;
 }
 
-CString MapIndexField()
-{
-    return PFocal_GetSystemFieldName(PFocal_SystemField::MapIndex);
-}
-
 // The map index of an item, ready to be read or set. Not found for a dimension that does not keep any.
 ErrorCode SeekMapIndex(PFocal_Table& table, int32_t dimension, int32_t item, PFocal_FieldValues& values, bool& found)
 {
     found = false;
     if (table.Dimension(dimension).type != GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
-    const int32_t index = PFocal_FindFieldIndex(table, dimension, MapIndexField());
+    const int32_t index = PFocal_FindFieldIndex(table, dimension, PFOCAL_MAP_INDEX_FIELD);
     if (index < 0) return 0;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != PFOCAL_SHORT && values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
     GLOG_TRY(values.Seek(item));
     found = true;
     return 0;
@@ -98,11 +93,11 @@ ErrorCode GetMapCode(PFocal_Table& table, int32_t dimension, int32_t item, CStri
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, link ? link->field : 0));
     GLOG_TRY(values.Seek(item));
-    if (values.GetType() == PFOCAL_CODE) {
+    if (values.GetType() == GFOCAL_CODE) {
         code = values.GetCode().code;
         return 0;
     }
-    if (values.GetType() != PFOCAL_TEXT) return 1;
+    if (values.GetType() != GFOCAL_TEXT) return 1;
     GLOG_TRY(PFocal_CheckName(values.GetText(), code));
     return 0;
 }
@@ -150,9 +145,9 @@ ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::strin
 
         GLOG_TRY(table.ChangeDimensionType(dimension, GFOCAL_GEOGRAPHIC_DIMENSION, 0, PFocal_FirstLanguage(table)));
         int32_t index = 0;
-        if (!PFocal_HasField(table, dimension, MapIndexField()))
-            GLOG_TRY(table.AddField(dimension, MapIndexField(), PFOCAL_SHORT | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD,
-                                    0, index, true));
+        if (!PFocal_HasField(table, dimension, PFOCAL_MAP_INDEX_FIELD))
+            GLOG_TRY(table.AddField(dimension, PFOCAL_MAP_INDEX_FIELD,
+                                    GFOCAL_SHORT | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD, 0, index, true));
         Links links;
         if (ReadLinks(table, links) != 0) links.clear(); // a damaged list is made anew
         auto link = FindLink(links, dimension);

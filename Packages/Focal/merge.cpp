@@ -13,7 +13,6 @@
 namespace {
 
 constexpr int32_t MostKeywordBytes = 1091;
-constexpr int32_t MostNoteCharacters = 64000;
 
 // Beside the table, under its name with another ending. What an earlier merge left there goes.
 ErrorCode PFocal_MakeMergeCopy(PFocal_Table& target, const std::string& path, std::string_view source,
@@ -119,7 +118,7 @@ ErrorCode PFocal_MergeTexts(PFocal_Table& target, PFocal_Table& source)
         CString keywords, notes;
         GLOG_TRY(PFocal_GetKeywords(source, language, keywords, MostKeywordBytes));
         if (!keywords.IsEmpty()) GLOG_TRY(PFocal_SetKeywords(target, language, keywords));
-        GLOG_TRY(GFocal_GetFileNotes(source.slot, language, notes, MostNoteCharacters));
+        GLOG_TRY(GFocal_GetFileNotes(source.slot, language, notes, GFOCAL_MOST_NOTES));
         if (!notes.IsEmpty()) GLOG_TRY(GFocal_SetFileNotes(target.slot, language, notes));
     }
     return 0;

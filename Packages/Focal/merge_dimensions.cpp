@@ -12,7 +12,6 @@ namespace {
 
 constexpr int32_t NoItem = -1;
 constexpr int32_t NewItem = -2; // until it is added
-constexpr int32_t MostNoteCharacters = 64000;
 
 // Both tables must have the same dimensions.
 ErrorCode CheckDimensions(const PFocal_Table& target, const PFocal_Table& source)
@@ -40,7 +39,7 @@ ErrorCode ForEachKey(PFocal_Table& table, int32_t dimension,
         if (!state.HasItem(item)) continue;
         GLOG_TRY(values.Seek(item));
         int32_t start = 0;
-        if (values.GetType() == PFOCAL_DATE)
+        if (values.GetType() == GFOCAL_DATE)
             GLOG_TRY(GJdate_GetPeriodStart(values.GetDay(), table.information.periodicity, 1, start));
         GLOG_TRY(visit(item, start != 0 ? std::to_string(start) : values.GetCode().code.Bytes()));
     }
@@ -119,7 +118,7 @@ private:
             const bool isNew = place == NewItem;
             if (isNew) {
                 GLOG_TRY(codes.Seek(from));
-                GLOG_TRY(codes.GetType() == PFOCAL_DATE
+                GLOG_TRY(codes.GetType() == GFOCAL_DATE
                              ? PFocal_AddTimePeriod(m_target, m_dimension, codes.GetDay(), place)
                              : PFocal_AddItem(m_target, m_dimension, codes.GetCode().code, place));
             }
@@ -199,13 +198,13 @@ private:
         GLOG_TRY(to.Open(m_target, m_dimension, place));
         if (from.GetType() != to.GetType()) return MergeAsTexts(index, place);
         switch (from.GetType()) {
-        case PFOCAL_TEXT:
+        case GFOCAL_TEXT:
             return Copy<std::string>(
                 from, to, [&] { return std::string(from.GetText()); }, [&](const auto& text) { to.SetText(text); });
-        case PFOCAL_DOUBLE:
+        case GFOCAL_DOUBLE:
             return Copy<double>(
                 from, to, [&] { return from.GetReal(); }, [&](double value) { to.SetReal(value); });
-        case PFOCAL_BOOLEAN:
+        case GFOCAL_BOOLEAN:
             return Copy<uint8_t>(
                 from, to, [&] { return uint8_t{from.GetFlag()}; }, [&](uint8_t flag) { to.SetFlag(flag != 0); });
         default:
@@ -266,7 +265,7 @@ private:
         for (const Pair& item : m_items) {
             if (PFocal_GetPackedNumber(hasNote.data(), 1, static_cast<uint32_t>(item.from)) == 0) continue;
             CString note;
-            GLOG_TRY(GFocal_GetItemNote(m_source.slot, m_dimension, id, item.from, note, MostNoteCharacters));
+            GLOG_TRY(GFocal_GetItemNote(m_source.slot, m_dimension, id, item.from, note));
             GLOG_TRY(PFocal_SetItemNote(m_target, m_dimension, id, item.to, note));
         }
         return 0;

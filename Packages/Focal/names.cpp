@@ -7,16 +7,13 @@
 
 namespace {
 
-constexpr int32_t MostNameCharacters = 16;
-constexpr std::string_view ItemNotesPrefix = "_ItemNotes";
-
-constexpr std::array<PFocal_FieldType, 7> FieldTypes{{{PFOCAL_CODE, 10, 80, 2},
-                                                      {PFOCAL_DATE, 10, 80, 1},
-                                                      {PFOCAL_TEXT, 8, 200, 2},
-                                                      {PFOCAL_SHORT, 13, 80, 1},
-                                                      {PFOCAL_LONG, 12, 80, 1},
-                                                      {PFOCAL_DOUBLE, 11, 80, 1},
-                                                      {PFOCAL_BOOLEAN, 16, 50, 2}}};
+constexpr std::array<PFocal_FieldType, 7> FieldTypes{{{GFOCAL_CODE, 10, 80, 2},
+                                                      {GFOCAL_DATE, 10, 80, 1},
+                                                      {GFOCAL_TEXT, 8, 200, 2},
+                                                      {GFOCAL_SHORT, 13, 80, 1},
+                                                      {GFOCAL_LONG, 12, 80, 1},
+                                                      {GFOCAL_DOUBLE, 11, 80, 1},
+                                                      {GFOCAL_BOOLEAN, 16, 50, 2}}};
 
 ErrorCode RefuseName(std::string_view name, const GLog_Place& place = GLog_Place::current())
 {
@@ -25,38 +22,22 @@ ErrorCode RefuseName(std::string_view name, const GLog_Place& place = GLog_Place
 
 } // namespace
 
-std::string_view PFocal_GetSystemFieldName(PFocal_SystemField field)
-{
-    switch (field) {
-    case PFocal_SystemField::Decimals:
-        return "_Decimals";
-    case PFocal_SystemField::Description:
-        return "_Description";
-    case PFocal_SystemField::Frequency:
-        return "_Frequency";
-    case PFocal_SystemField::Hidden:
-        return "_Hidden";
-    case PFocal_SystemField::MapIndex:
-        return "_MapIndex";
-    case PFocal_SystemField::Sort:
-        return "_Sort";
-    }
-    throw ErrorCode{5000};
-}
-
 bool PFocal_IsSystemField(std::string_view name)
 {
-    if (!name.starts_with('_')) return false;
-    using enum PFocal_SystemField;
-    for (const PFocal_SystemField field : {Decimals, Description, Frequency, Hidden, MapIndex, Sort})
-        if (name == PFocal_GetSystemFieldName(field)) return true;
-    return name.starts_with(ItemNotesPrefix);
+    constexpr std::array others{PFOCAL_DECIMALS_FIELD, PFOCAL_HIDDEN_ITEMS_FIELD, PFOCAL_MAP_INDEX_FIELD,
+                                PFOCAL_SORT_FIELD, std::string_view("_Frequency")}; // that one from other writers
+    return name.starts_with('_') && (PFocal_IsItemNotesField(name) || std::ranges::count(others, name) != 0);
+}
+
+bool PFocal_IsItemNotesField(std::string_view name)
+{
+    return name == PFOCAL_ITEM_NOTES_FIELD || name.starts_with(PFOCAL_FURTHER_NOTES_FIELDS);
 }
 
 CString PFocal_GetItemNotesFieldName(int32_t firstLanguage, int32_t language)
 {
-    if (language == firstLanguage) return PFocal_GetSystemFieldName(PFocal_SystemField::Description);
-    return CString::Formatted("%s%d", ItemNotesPrefix, language);
+    if (language == firstLanguage) return PFOCAL_ITEM_NOTES_FIELD;
+    return CString::Formatted("%s%d", PFOCAL_FURTHER_NOTES_FIELDS, language);
 }
 
 ErrorCode PFocal_CheckNameChars(std::string_view name)
@@ -64,7 +45,7 @@ ErrorCode PFocal_CheckNameChars(std::string_view name)
     if (name == " ") return 0;
     const bool blanks = name.starts_with(' ') || name.ends_with(' ') || name.find("  ") != name.npos;
     const bool control = std::ranges::any_of(name, [](char c) { return static_cast<unsigned char>(c) < 0x20; });
-    return name.empty() || name.size() > MostNameCharacters || blanks || control ? RefuseName(name) : 0;
+    return name.empty() || name.size() > GFOCAL_MOST_NAME || blanks || control ? RefuseName(name) : 0;
 }
 
 ErrorCode PFocal_CheckName(std::string_view name, CString& checked, int32_t most)
@@ -88,11 +69,11 @@ ErrorCode GFocal_CheckName(const CString& name, CString& checked, int32_t most)
 ErrorCode GFocal_GetDimensionTypeName(int32_t type, int32_t language, CString& text)
 {
     switch (type) {
-    case 0:
+    case GFOCAL_NORMAL_DIMENSION:
         return GLangm_FormatStringInLanguage(IDS_DIMENSION_NORMAL, language, text);
-    case 1:
+    case GFOCAL_GEOGRAPHIC_DIMENSION:
         return GLangm_FormatStringInLanguage(IDS_DIMENSION_GEOGRAPHIC, language, text);
-    case 2:
+    case GFOCAL_TIME_SERIES_DIMENSION:
         return GLangm_FormatStringInLanguage(IDS_DIMENSION_TIME_SERIES, language, text);
     default:
         return GLOG_FAIL(5000);

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int32_t MostCharacters = 64000;
-
 // A text with its zero, as a component.
 ErrorCode MakeText(const CString& text, GIfile_Array& component)
 {
@@ -61,7 +59,7 @@ ErrorCode GFocal_SetFileNotes(GFocal_Handle handle, int32_t language, const CStr
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         const int32_t slot = table.FindLanguageSlot(language);
         if (slot < 0) return GLOG_FAIL(5000);
-        if (text.GetLength() > MostCharacters) return GLOG_FAIL(5595);
+        if (text.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(5595);
         GIfile_Array notes;
         GLOG_TRY(MakeText(text, notes));
         int32_t& component = table.Language(slot).record.notes;
@@ -89,7 +87,7 @@ ErrorCode ReadItemNote(PFocal_Table& table, int32_t dimension, int32_t language,
     if (index == 0) return 0;
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
     GLOG_TRY(values.Seek(item));
     if (values.GetNumber() == 0) return 0;
     GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, values.GetNumber(), note));
@@ -100,7 +98,7 @@ ErrorCode ReadItemNote(PFocal_Table& table, int32_t dimension, int32_t language,
 ErrorCode AddItemNotesField(PFocal_Table& table, int32_t dimension, int32_t language, int32_t& index)
 {
     GLOG_TRY(table.AddField(dimension, PFocal_GetItemNotesFieldName(PFocal_FirstLanguage(table), language),
-                            PFOCAL_LONG | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD, 0, index, true));
+                            GFOCAL_LONG | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD, 0, index, true));
     return 0;
 }
 
@@ -109,7 +107,7 @@ ErrorCode AddItemNotesField(PFocal_Table& table, int32_t dimension, int32_t lang
 ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item,
                              const CString& text)
 {
-    if (text.GetLength() > MostCharacters) return GLOG_FAIL(5595);
+    if (text.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(5595);
     GLOG_TRY(PFocal_CheckLanguage(table, language));
     const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
     PFocal_DimensionLanguage& texts = table.Dimension(dimension).languages[slot];
@@ -121,7 +119,7 @@ ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t lan
 
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, texts.itemNotesField));
-    if (values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
     GLOG_TRY(values.Seek(item));
     int32_t component = values.GetNumber();
     GIfile_Array note;
@@ -164,7 +162,7 @@ ErrorCode GFocal_GetItemNote(GFocal_Handle handle, int32_t dimension, int32_t la
         if (note.IsEmpty()) return 0;
         const std::span<const uint8_t> bytes = note.Bytes().subspan(1);
         const std::string_view whole(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-        GLOG_TRY(PFocal_CopyText(text, whole, std::clamp(most, 0, MostCharacters)));
+        GLOG_TRY(PFocal_CopyText(text, whole, std::clamp(most, 0, GFOCAL_MOST_NOTES)));
         return 0;
     });
 }

@@ -14,16 +14,14 @@ namespace {
 // The format that the version stands for. 5681 for the version of a newer program.
 ErrorCode PFocal_CheckIdVersion(const GIfile_Array& component, const PFocal_IdRecord& id, int32_t& format)
 {
-    constexpr std::array<std::pair<std::string_view, int32_t>, 4> versions{
-        {{"01", 41}, {"02", 42}, {"03", 52}, {"04", GFOCAL_CURRENT_FORMAT}}};
-    for (const auto& [version, number] : versions)
+    for (const auto& [version, number] : PFOCAL_FORMATS)
         if (id.version == version) {
             format = number;
             const int32_t size = number == 41 ? PFocal_IdRecord::ShortSize : PFocal_IdRecord::Size;
             return component.GetCount() == size ? 0 : GLOG_FAIL(5582);
         }
     const bool isNumber = id.version.GetLength() == 2 && std::ranges::all_of(id.version.Bytes(), Ascii::IsDigit);
-    return isNumber && id.version > CString("04") ? GLOG_FAIL(5681) : GLOG_FAIL(5582);
+    return isNumber && id.version > CString(PFOCAL_FORMATS.back().version) ? GLOG_FAIL(5681) : GLOG_FAIL(5582);
 }
 
 ErrorCode OpenContainer(PFocal_Table& table, std::string_view path, GFocal_OpenMode mode, bool exclusive)
@@ -229,7 +227,7 @@ ErrorCode PFocal_Table::ReadFieldDirectory(int32_t dimension)
     PFocal_FieldBlocks codes;
     GLOG_TRY(OpenFieldBlocks(dimension, 0, codes));
     const int64_t slots = state.exponent < 0 ? 0 : int64_t{1} << state.exponent;
-    const int32_t type = state.type == GFOCAL_TIME_SERIES_DIMENSION ? PFOCAL_DATE : PFOCAL_CODE;
+    const int32_t type = state.type == GFOCAL_TIME_SERIES_DIMENSION ? GFOCAL_DATE : GFOCAL_CODE;
     if (codes.type != type || slots > int64_t{codes.count} << codes.shift) return GLOG_FAIL(5582);
     return 0;
 }
@@ -293,9 +291,9 @@ ErrorCode PFocal_Table::SetDefaultLanguage()
     languages.assign(1, {});
     hasLanguageTable = false;
     languageComponent = extendedDimensionsComponent = 0;
-    const std::string_view notes = PFocal_GetSystemFieldName(PFocal_SystemField::Description);
     for (int32_t i = 0; i < DimensionCount(); ++i)
-        Dimension(i).languages[0].itemNotesField = std::max(PFocal_FindFieldIndex(*this, i, notes), 0);
+        Dimension(i).languages[0].itemNotesField =
+            std::max(PFocal_FindFieldIndex(*this, i, PFOCAL_ITEM_NOTES_FIELD), 0);
     return 0;
 }
 

@@ -93,9 +93,8 @@ ErrorCode ClearCells(PFocal_Table& table, const SlotMask& slots, GStatus_Message
 ErrorCode PFocal_FreeSlots(PFocal_Table& table, int32_t number, std::span<const int32_t> slots)
 {
     PFocal_Dimension& dimension = table.Dimension(number);
-    const std::string_view hidden = PFocal_GetSystemFieldName(PFocal_SystemField::Hidden); // written with the view
     for (size_t index = dimension.fields.size(); index-- > 0;) { // the code last: until then the slot stays deleted
-        if (dimension.fields[index].type == 0 || dimension.fields[index].name == hidden) continue;
+        if (dimension.fields[index].type == 0 || dimension.fields[index].name == PFOCAL_HIDDEN_ITEMS_FIELD) continue;
         PFocal_FieldValues values;
         GLOG_TRY(values.Open(table, number, static_cast<int32_t>(index)));
         for (const int32_t slot : slots) {

@@ -14,7 +14,7 @@ ErrorCode SizeFieldBlock(int32_t type, int32_t values, GIfile_Array& block)
 {
     const bool made = block.IsEmpty();
     switch (type) {
-    case PFOCAL_TEXT: {
+    case GFOCAL_TEXT: {
         int32_t count = 0;
         if (made)
             GLOG_TRY(GVchar_Init(block));
@@ -22,19 +22,19 @@ ErrorCode SizeFieldBlock(int32_t type, int32_t values, GIfile_Array& block)
             GLOG_TRY(GVchar_GetCount(block, count));
         return count < values ? GVchar_Extend(block, values) : 0;
     }
-    case PFOCAL_SHORT:
-    case PFOCAL_LONG:
-    case PFOCAL_DOUBLE:
+    case GFOCAL_SHORT:
+    case GFOCAL_LONG:
+    case GFOCAL_DOUBLE:
         if (made) return GIfile_AllocArray(block, type, 1, values);
         return block.GetRows() < values ? GIfile_ReshapeArray(block, values) : 0;
-    case PFOCAL_BOOLEAN: {
+    case GFOCAL_BOOLEAN: {
         const int32_t bytes = (values + 7) / 8;
         if (made) return GIfile_AllocArray(block, 1, 1, bytes);
         return block.GetRows() < bytes ? GIfile_ReshapeArray(block, bytes) : 0;
     }
-    case PFOCAL_CODE:
-    case PFOCAL_DATE: {
-        const int32_t width = type == PFOCAL_CODE ? PFocal_CodeRecord::Size : PFocal_DateRecord::Size;
+    case GFOCAL_CODE:
+    case GFOCAL_DATE: {
+        const int32_t width = type == GFOCAL_CODE ? PFocal_CodeRecord::Size : PFocal_DateRecord::Size;
         if (made) return GIfile_AllocArray(block, 1, 2, values, width);
         return block.GetRows() < values ? GIfile_ReshapeArray(block, values, block.GetColumns()) : 0;
     }

@@ -44,33 +44,24 @@ ErrorCode PFocal_DimensionRecord::ReadRow(std::span<const uint8_t> bytes)
 
 // ---- Groups ----
 
-namespace {
-
-constexpr int32_t GroupHead = 10;
-constexpr int32_t KindFormula = 2;
-constexpr int32_t KindCollection = 7;
-constexpr int32_t StoredCollection = 9;
-
-} // namespace
-
 ErrorCode PFocal_GroupRecord::Read(const GIfile_Array& component, int32_t slots)
 {
     const auto bytes = component.Bytes();
-    if (!component.Is(1, 1) || bytes.size() < GroupHead) return GLOG_FAIL(5582);
+    if (!component.Is(1, 1) || bytes.size() < HeadSize) return GLOG_FAIL(5582);
     kind = GIfile_Get<int16_t>(&bytes[0]);
-    if (kind == StoredCollection) kind = KindCollection;
+    if (kind == StoredCollection) kind = GFOCAL_COLLECTION;
     owner = GIfile_Get<int32_t>(&bytes[2]);
     const auto count = GIfile_Get<uint32_t>(&bytes[6]);
-    if (count > (bytes.size() - GroupHead) / 4) return GLOG_FAIL(5582);
+    if (count > (bytes.size() - HeadSize) / 4) return GLOG_FAIL(5582);
     members.resize(count);
     for (size_t i = 0; i < count; ++i) {
-        members[i] = GIfile_Get<int32_t>(&bytes[GroupHead + 4 * i]);
+        members[i] = GIfile_Get<int32_t>(&bytes[HeadSize + 4 * i]);
         if (members[i] < 0 || members[i] >= slots) return GLOG_FAIL(5582);
     }
     formula.Empty();
-    if (kind != KindFormula) return 0;
+    if (kind != GFOCAL_FORMULA) return 0;
 
-    const auto text = bytes.subspan(GroupHead + 4 * size_t{count});
+    const auto text = bytes.subspan(HeadSize + 4 * size_t{count});
     if (text.size() < 2) return GLOG_FAIL(5582);
     const size_t length = GIfile_Get<uint16_t>(text.data());
     if (length > text.size() - 2) return GLOG_FAIL(5582);
@@ -81,17 +72,18 @@ ErrorCode PFocal_GroupRecord::Read(const GIfile_Array& component, int32_t slots)
 ErrorCode PFocal_GroupRecord::Write(GIfile_Array& component) const
 {
     const size_t members4 = 4 * members.size();
-    const size_t size = GroupHead + members4 + (kind == KindFormula ? 3 + static_cast<size_t>(formula.GetLength()) : 0);
+    const size_t size =
+        HeadSize + members4 + (kind == GFOCAL_FORMULA ? 3 + static_cast<size_t>(formula.GetLength()) : 0);
     if (size > GIfile_Array::MaxSize) return GLOG_FAIL(6470);
     GLOG_TRY(GIfile_AllocArray(component, 1, 1, static_cast<int32_t>(size)));
     const auto bytes = component.EditBytes();
-    GIfile_Put(&bytes[0], static_cast<int16_t>(kind == KindCollection ? StoredCollection : kind));
+    GIfile_Put(&bytes[0], static_cast<int16_t>(kind == GFOCAL_COLLECTION ? StoredCollection : kind));
     GIfile_Put(&bytes[2], owner);
     GIfile_Put(&bytes[6], static_cast<uint32_t>(members.size()));
     for (size_t i = 0; i < members.size(); ++i)
-        GIfile_Put(&bytes[GroupHead + 4 * i], members[i]);
-    if (kind == KindFormula) {
-        uint8_t* text = &bytes[GroupHead + members4];
+        GIfile_Put(&bytes[HeadSize + 4 * i], members[i]);
+    if (kind == GFOCAL_FORMULA) {
+        uint8_t* text = &bytes[HeadSize + members4];
         GIfile_Put(text, static_cast<uint16_t>(formula.GetLength()));
         std::ranges::copy(formula.Bytes(), text + 2);
     }
@@ -155,7 +147,7 @@ void PFocal_ExtractRecord::Write(std::span<uint8_t> bytes, bool numeric) const
 
 ErrorCode PFocal_Trailer::Read(std::span<const uint8_t> bytes)
 {
-    constexpr size_t slots = 2048;
+    constexpr size_t slots = PFOCAL_BLOCK_CELLS;
     *this = {};
     if (bytes.empty()) return GLOG_FAIL(5582);
     const size_t count = bytes[0];

@@ -1,9 +1,12 @@
 #pragma once
 
 #include "Packages/Focal/cells.h"
+#include "Packages/Focal/structure.h"
 #include "Packages/Ifile/coding.h"
 #include "Packages/Ifile/ifile.h"
 
+#include <array>
+#include <string_view>
 #include <vector>
 
 // What stands in the components of a table file, one struct for each kind of record. Docs/table-file.md tells which
@@ -33,6 +36,21 @@ inline constexpr int32_t PFOCAL_EXTENDED_INFORMATION = 6; // long[2]: the number
 inline constexpr int32_t PFOCAL_LANGUAGES = 7;
 inline constexpr int32_t PFOCAL_EXTENDED_DIMENSIONS = 8;
 
+// The formats of table files, oldest first, with the version that an Id gives for each.
+struct PFocal_Format
+{
+    std::string_view version;
+    int32_t number;
+};
+inline constexpr std::array<PFocal_Format, 4> PFOCAL_FORMATS{
+    {{"01", 41}, {"02", 42}, {"03", 52}, {"04", GFOCAL_CURRENT_FORMAT}}};
+// The place of a format among them: newer ones are higher. Past the last one for a number that is no format.
+inline size_t PFocal_FormatRank(int32_t format)
+{
+    return static_cast<size_t>(std::ranges::find(PFOCAL_FORMATS, format, &PFocal_Format::number) -
+                               PFOCAL_FORMATS.begin());
+}
+
 // The Id of a table or of one of its languages. In format 41 it has 195 bytes and shorter texts, else 772.
 struct PFocal_IdRecord
 {
@@ -40,7 +58,7 @@ struct PFocal_IdRecord
     static constexpr int32_t ShortSize = 195;
 
     CString keyword = "RODOZ";
-    CString version; // "01", "02", "03" or "04"
+    CString version; // of a format
     CString title;
     CString author;
     CString category;
@@ -93,7 +111,7 @@ inline constexpr int32_t PFOCAL_NO_DATE = 0x7fffffff;
 
 struct PFocal_FileInformation : GIfile_Record<PFocal_FileInformation, 32>
 {
-    int32_t type = 0; // 1: the data table of a record extract
+    int32_t type = GFOCAL_TABLE;
     int32_t missingMode = 0;
     int32_t decimals = 0;
     int32_t periodicity = 0;
@@ -162,16 +180,17 @@ struct PFocal_ExtendedDimensionRecord : GIfile_Record<PFocal_ExtendedDimensionRe
     }
 };
 
-// Field types: the low byte of the type word.
-inline constexpr int32_t PFOCAL_TEXT = 1;
-inline constexpr int32_t PFOCAL_SHORT = 2;
-inline constexpr int32_t PFOCAL_LONG = 4;
-inline constexpr int32_t PFOCAL_DOUBLE = 8;
-inline constexpr int32_t PFOCAL_BOOLEAN = 32;
-inline constexpr int32_t PFOCAL_CODE = 64;
-inline constexpr int32_t PFOCAL_DATE = 128;
+// The type word of a field: its type (GFOCAL_TEXT, …) in the low byte, and flags.
 inline constexpr int32_t PFOCAL_KEY_FIELD = 0x100;    // set on the code field and on the engine's own fields
 inline constexpr int32_t PFOCAL_ENGINE_FIELD = 0x200; // set on the engine's own fields
+
+// Fields that the engine keeps among those of the user, found by their names.
+inline constexpr std::string_view PFOCAL_DECIMALS_FIELD = "_Decimals";
+inline constexpr std::string_view PFOCAL_HIDDEN_ITEMS_FIELD = "_Hidden";      // written and cleared with the view alone
+inline constexpr std::string_view PFOCAL_ITEM_NOTES_FIELD = "_Description";   // those of the first language
+inline constexpr std::string_view PFOCAL_FURTHER_NOTES_FIELDS = "_ItemNotes"; // and the number of the language
+inline constexpr std::string_view PFOCAL_MAP_INDEX_FIELD = "_MapIndex";
+inline constexpr std::string_view PFOCAL_SORT_FIELD = "_Sort"; // the place of each item in the display order, from 1
 
 // Bits of the flags word; its low byte is the format.
 inline constexpr int32_t PFOCAL_NOT_LABEL = 0x8000;
@@ -237,7 +256,10 @@ struct PFocal_DateRecord : GIfile_Record<PFocal_DateRecord, 8>
 // The definition of a group or a computed item.
 struct PFocal_GroupRecord
 {
-    int32_t kind = 0; // 1 group, 2 formula, 7 collection
+    static constexpr int32_t HeadSize = 10;        // the members follow, then the formula
+    static constexpr int32_t StoredCollection = 9; // how the file names that kind; the others have their own numbers
+
+    int32_t kind = GFOCAL_NO_GROUP;
     int32_t owner = 0;
     std::vector<int32_t> members;
     CString formula;
@@ -346,6 +368,9 @@ struct PFocal_ExtractRecord
     [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes, bool numeric);
     void Write(std::span<uint8_t> bytes, bool numeric) const;
 };
+
+inline constexpr int32_t PFOCAL_BLOCK_BITS = 11;
+inline constexpr int32_t PFOCAL_BLOCK_CELLS = 1 << PFOCAL_BLOCK_BITS; // of a cell block
 
 // Number `index` of a row of numbers of 1, 2, 4 or 8 bits, the first of a byte in its highest bits.
 inline uint8_t PFocal_GetPackedNumber(const uint8_t* numbers, uint32_t bits, uint32_t index)

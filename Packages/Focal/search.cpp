@@ -34,23 +34,23 @@ public:
     ErrorCode Match(const PFocal_FieldValues& values, bool& match)
     {
         switch (values.GetType()) {
-        case PFOCAL_TEXT:
+        case GFOCAL_TEXT:
             match = MatchText(values.GetText());
             return 0;
-        case PFOCAL_CODE:
+        case GFOCAL_CODE:
             match = MatchText(values.GetCode().code);
             return 0;
-        case PFOCAL_SHORT:
-        case PFOCAL_LONG:
+        case GFOCAL_SHORT:
+        case GFOCAL_LONG:
             match = InRange(values.GetNumber());
             return 0;
-        case PFOCAL_DOUBLE:
+        case GFOCAL_DOUBLE:
             match = InRange(values.GetReal());
             return 0;
-        case PFOCAL_DATE:
+        case GFOCAL_DATE:
             match = InRange(values.GetDay());
             return 0;
-        case PFOCAL_BOOLEAN:
+        case GFOCAL_BOOLEAN:
             match = values.GetFlag() == (m_search.least == 1.0);
             return 0;
         default:

@@ -139,10 +139,10 @@ ErrorCode SortByField(PFocal_Table& table, int32_t dimension, int32_t index, boo
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
     const int32_t type = values.GetType();
-    if (type == PFOCAL_TEXT || type == PFOCAL_CODE) {
+    if (type == GFOCAL_TEXT || type == GFOCAL_CODE) {
         PFocal_CodeRecord code;
         const auto text = [&]() -> std::string_view {
-            if (type == PFOCAL_TEXT) return values.GetText();
+            if (type == GFOCAL_TEXT) return values.GetText();
             code = values.GetCode();
             return code.code;
         };
@@ -160,18 +160,18 @@ ErrorCode SortByField(PFocal_Table& table, int32_t dimension, int32_t index, boo
 
     const auto number = [&]() -> double {
         switch (type) {
-        case PFOCAL_DOUBLE:
+        case GFOCAL_DOUBLE:
             return values.GetReal();
-        case PFOCAL_BOOLEAN:
+        case GFOCAL_BOOLEAN:
             return values.GetFlag();
-        case PFOCAL_DATE:
+        case GFOCAL_DATE:
             return values.GetDay();
         default:
             return values.GetNumber();
         }
     };
-    if (type != PFOCAL_SHORT && type != PFOCAL_LONG && type != PFOCAL_DOUBLE && type != PFOCAL_BOOLEAN &&
-        type != PFOCAL_DATE)
+    if (type != GFOCAL_SHORT && type != GFOCAL_LONG && type != GFOCAL_DOUBLE && type != GFOCAL_BOOLEAN &&
+        type != GFOCAL_DATE)
         return GLOG_FAIL(5611);
     NumberKeys keys(items.size());
     GLOG_TRY(ForEachValue(values, items, [&](size_t place) { keys.Set(place, number()); }));
@@ -231,19 +231,19 @@ ErrorCode ReadField(PFocal_Table& table, int32_t dimension, std::span<const int3
     return ForEachValue(values, order, [&](size_t place) {
         Value& value = field.values[place];
         switch (values.GetType()) {
-        case PFOCAL_TEXT:
+        case GFOCAL_TEXT:
             value.text = values.GetText();
             break;
-        case PFOCAL_DOUBLE:
+        case GFOCAL_DOUBLE:
             value.real = values.GetReal();
             break;
-        case PFOCAL_BOOLEAN:
+        case GFOCAL_BOOLEAN:
             value.number = values.GetFlag();
             break;
-        case PFOCAL_CODE:
+        case GFOCAL_CODE:
             value.code = values.GetCode();
             break;
-        case PFOCAL_DATE:
+        case GFOCAL_DATE:
             value.date.day = values.GetDay(); // periods have no definitions
             break;
         default:
@@ -265,19 +265,19 @@ ErrorCode WriteField(PFocal_Table& table, int32_t dimension, const MovedField& f
         }
         const Value& value = field.values[static_cast<size_t>(slot)];
         switch (values.GetType()) {
-        case PFOCAL_TEXT:
+        case GFOCAL_TEXT:
             values.SetText(value.text);
             break;
-        case PFOCAL_DOUBLE:
+        case GFOCAL_DOUBLE:
             values.SetReal(value.real);
             break;
-        case PFOCAL_BOOLEAN:
+        case GFOCAL_BOOLEAN:
             values.SetFlag(value.number != 0);
             break;
-        case PFOCAL_CODE:
+        case GFOCAL_CODE:
             values.SetCode(value.code);
             break;
-        case PFOCAL_DATE:
+        case GFOCAL_DATE:
             values.SetDate(value.date);
             break;
         default:
@@ -321,8 +321,6 @@ void MoveHiddenItems(PFocal_Table& table, int32_t number, std::span<const int32_
 ErrorCode MoveItems(PFocal_Table& table, int32_t number, std::span<const int32_t> order,
                     std::span<const int32_t> places)
 {
-    const std::string_view sort = PFocal_GetSystemFieldName(PFocal_SystemField::Sort);
-    const std::string_view hidden = PFocal_GetSystemFieldName(PFocal_SystemField::Hidden); // written with the view
     PFocal_Dimension& dimension = table.Dimension(number);
     bool inOrder = true;
     for (size_t i = 0; i < order.size(); ++i)
@@ -332,7 +330,7 @@ ErrorCode MoveItems(PFocal_Table& table, int32_t number, std::span<const int32_t
         PFocal_Undo undo(table);
         for (size_t i = 0; i < dimension.fields.size(); ++i) {
             const PFocal_FieldRecord& field = dimension.fields[i];
-            if (field.type == 0 || field.name == sort || field.name == hidden) continue;
+            if (field.type == 0 || field.name == PFOCAL_SORT_FIELD || field.name == PFOCAL_HIDDEN_ITEMS_FIELD) continue;
             GLOG_TRY(ReadField(table, number, order, fields.emplace_back(static_cast<int32_t>(i))));
             GLOG_TRY(undo.KeepField(number, fields.back().index));
         }
@@ -343,7 +341,7 @@ ErrorCode MoveItems(PFocal_Table& table, int32_t number, std::span<const int32_t
         undo.Forget();
         MoveHiddenItems(table, number, order);
     }
-    if (const int32_t index = PFocal_FindFieldIndex(table, number, sort); index >= 0)
+    if (const int32_t index = PFocal_FindFieldIndex(table, number, PFOCAL_SORT_FIELD); index >= 0)
         GLOG_TRY(table.DeleteField(number, index));
     return 0;
 }
@@ -351,19 +349,18 @@ ErrorCode MoveItems(PFocal_Table& table, int32_t number, std::span<const int32_t
 // Keeps each item's place, from 1, in a field of the engine's own; 0 for free slots.
 ErrorCode StoreOrder(PFocal_Table& table, int32_t number, std::span<const int32_t> places)
 {
-    const std::string_view name = PFocal_GetSystemFieldName(PFocal_SystemField::Sort);
     const PFocal_Dimension& dimension = table.Dimension(number);
-    const int32_t type = dimension.Slots() < 65536 ? PFOCAL_SHORT : PFOCAL_LONG;
-    int32_t index = PFocal_FindFieldIndex(table, number, name);
+    const int32_t type = dimension.Slots() < 65536 ? GFOCAL_SHORT : GFOCAL_LONG;
+    int32_t index = PFocal_FindFieldIndex(table, number, PFOCAL_SORT_FIELD);
     if (index >= 0) {
         const int32_t stored = dimension.Field(index).Type();
-        if (stored != PFOCAL_SHORT && stored != PFOCAL_LONG) return GLOG_FAIL(5000);
+        if (stored != GFOCAL_SHORT && stored != GFOCAL_LONG) return GLOG_FAIL(5000);
         if (stored != type) {
             GLOG_TRY(table.DeleteField(number, index));
             index = -1;
         }
     }
-    if (index < 0) GLOG_TRY(table.AddField(number, name, type, 0, index, false));
+    if (index < 0) GLOG_TRY(table.AddField(number, PFOCAL_SORT_FIELD, type, 0, index, false));
 
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, number, index));

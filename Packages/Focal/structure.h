@@ -30,6 +30,10 @@ inline constexpr int32_t GFOCAL_NORMAL_DIMENSION = 0;
 inline constexpr int32_t GFOCAL_GEOGRAPHIC_DIMENSION = 1;
 inline constexpr int32_t GFOCAL_TIME_SERIES_DIMENSION = 2;
 
+// The longest texts, in characters.
+inline constexpr int32_t GFOCAL_MOST_NAME = 16; // of a dimension or a field, and the code of an item
+inline constexpr int32_t GFOCAL_MOST_NOTES = 64000;
+
 // ---- Dimensions ----
 
 ErrorCode GFocal_GetDimensionCount(GFocal_Handle table, int32_t& count);
@@ -46,7 +50,7 @@ ErrorCode GFocal_SetDimensionType(GFocal_Handle table, int32_t dimension, int32_
 
 // 5616 for a longer name. A description is cut.
 ErrorCode GFocal_GetDimensionName(GFocal_Handle table, int32_t dimension, int32_t language, CString& name,
-                                  int32_t most = 16);
+                                  int32_t most = GFOCAL_MOST_NAME);
 // Language 0 writes the text of every language. 5587 for an empty name, one of more than 16 characters, and one that
 // another dimension has.
 ErrorCode GFocal_SetDimensionName(GFocal_Handle table, int32_t dimension, int32_t language, const CString& name);
@@ -96,7 +100,7 @@ ErrorCode GFocal_DeleteItems(GFocal_Handle table, int32_t dimension, std::span<c
 
 // The code, or the label of a period.
 ErrorCode GFocal_GetItemCode(GFocal_Handle table, int32_t dimension, int32_t language, int32_t item, CString& code,
-                             int32_t most = 16);
+                             int32_t most = GFOCAL_MOST_NAME);
 ErrorCode GFocal_CheckItemCode(GFocal_Handle table, int32_t dimension, const CString& code, bool& exists);
 ErrorCode GFocal_FindItemByCode(GFocal_Handle table, int32_t dimension, const CString& code, int32_t& item,
                                 bool& found);
@@ -155,16 +159,24 @@ ErrorCode GFocal_SearchItems(GFocal_Handle table, const GTscalc_Settings& view, 
 
 // ---- Fields ----
 
+inline constexpr int32_t GFOCAL_TEXT = 1;
+inline constexpr int32_t GFOCAL_SHORT = 2; // whole numbers of 16 and of 32 bits
+inline constexpr int32_t GFOCAL_LONG = 4;
+inline constexpr int32_t GFOCAL_DOUBLE = 8;
+inline constexpr int32_t GFOCAL_BOOLEAN = 32;
+inline constexpr int32_t GFOCAL_CODE = 64;  // field 0, which holds the items
+inline constexpr int32_t GFOCAL_DATE = 128; // field 0 of a time series
 ErrorCode GFocal_GetFieldCount(GFocal_Handle table, int32_t dimension, int32_t& count);
-// Types: 1 text, 2 and 4 whole numbers of 16 and 32 bits, 8 double, 32 boolean; others 5624. `unique` refuses a name
-// that another field has (5623); the engine's own names are always refused (5615).
+// 5624 for a field of codes or dates. `unique` refuses a name that another field has (5623); the engine's own names are
+// always refused (5615).
 ErrorCode GFocal_AddField(GFocal_Handle table, int32_t dimension, const CString& name, int32_t type, int32_t& field,
                           bool unique = true);
 ErrorCode GFocal_DeleteField(GFocal_Handle table, int32_t dimension, int32_t field);
 ErrorCode GFocal_FindField(GFocal_Handle table, int32_t dimension, const CString& name, int32_t& field);
 // The engine's own fields count here.
 ErrorCode GFocal_FieldExists(GFocal_Handle table, int32_t dimension, const CString& name, bool& exists);
-ErrorCode GFocal_GetFieldName(GFocal_Handle table, int32_t dimension, int32_t field, CString& name, int32_t most = 16);
+ErrorCode GFocal_GetFieldName(GFocal_Handle table, int32_t dimension, int32_t field, CString& name,
+                              int32_t most = GFOCAL_MOST_NAME);
 ErrorCode GFocal_RenameField(GFocal_Handle table, int32_t dimension, int32_t field, const CString& name,
                              bool unique = true);
 ErrorCode GFocal_GetFieldType(GFocal_Handle table, int32_t dimension, int32_t field, int32_t& type);
@@ -259,13 +271,13 @@ ErrorCode GFocal_SetAuthor(GFocal_Handle table, int32_t language, const CString&
 ErrorCode GFocal_GetCategory(GFocal_Handle table, int32_t language, CString& category);
 ErrorCode GFocal_SetCategory(GFocal_Handle table, int32_t language, const CString& category);
 
-// Notes have at most 64000 characters (5595). The length of a table's notes counts one character more.
+// 5595 for notes that are too long. The length of a table's notes counts one character more.
 ErrorCode GFocal_GetFileNotes(GFocal_Handle table, int32_t language, CString& text, int32_t most);
 ErrorCode GFocal_GetFileNotesLength(GFocal_Handle table, int32_t language, int32_t& length);
 ErrorCode GFocal_SetFileNotes(GFocal_Handle table, int32_t language, const CString& text);
 // 5596 for a note that was cut.
 ErrorCode GFocal_GetItemNote(GFocal_Handle table, int32_t dimension, int32_t language, int32_t item, CString& text,
-                             int32_t most = 64000);
+                             int32_t most = GFOCAL_MOST_NOTES);
 ErrorCode GFocal_GetItemNoteLength(GFocal_Handle table, int32_t dimension, int32_t language, int32_t item,
                                    int32_t& length);
 ErrorCode GFocal_SetItemNote(GFocal_Handle table, int32_t dimension, int32_t language, int32_t item,
@@ -331,7 +343,8 @@ ErrorCode GFocal_InitHandle(GFocal_Handle& table);
 ErrorCode GFocal_GetHandleMode(GFocal_Handle table, int32_t& mode);
 ErrorCode GFocal_IsOpen(GFocal_Handle table, bool& open);
 ErrorCode GFocal_GetPath(GFocal_Handle table, std::string& path);
-// 0 a table, 1 the data table of a record extract.
+inline constexpr int32_t GFOCAL_TABLE = 0;
+inline constexpr int32_t GFOCAL_EXTRACT_DATA = 1; // the data table of a record extract, which has no cells
 ErrorCode GFocal_GetTableType(GFocal_Handle table, int32_t& type);
 ErrorCode GFocal_IsLocked(GFocal_Handle table, bool& locked);
 // Locking makes the handle read-only; unlocking makes it writable again.

@@ -120,7 +120,7 @@ ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t 
 ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int32_t& day);
 // The code, or the label of a period. 5596 when it is cut.
 ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item, CString& code,
-                             int32_t most = 16);
+                             int32_t most = GFOCAL_MOST_NAME);
 ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& code, int32_t& item);
 // Before items are added: older formats have no room for many.
 ErrorCode PFocal_UseCurrentFormat(PFocal_Table& table);

@@ -10,12 +10,6 @@ namespace {
 
 constexpr int32_t LongestPath = 243; // with what stands around it a line has 256 characters at most
 
-// Formats by age; the current one is the newest.
-int32_t Rank(int32_t format)
-{
-    return format == GFOCAL_CURRENT_FORMAT ? 100 : format;
-}
-
 } // namespace
 
 ErrorCode GFocal_ValidateTable(std::string_view path, bool& valid, const std::string& report)
@@ -170,7 +164,7 @@ void PFocal_Validator::Require(Feature feature)
 
 void PFocal_Validator::RaiseRequiredVersion(int32_t format)
 {
-    if (Rank(format) > Rank(m_requiredVersion)) m_requiredVersion = format;
+    if (PFocal_FormatRank(format) > PFocal_FormatRank(m_requiredVersion)) m_requiredVersion = format;
 }
 
 ErrorCode PFocal_Validator::CheckVersion()
@@ -183,7 +177,7 @@ ErrorCode PFocal_Validator::CheckVersion()
         for (size_t feature = 0; feature < FeatureCount; ++feature)
             if (m_features[feature]) WriteLine(FeatureTexts[feature].line);
     }
-    return Rank(m_requiredVersion) > Rank(m_versionStamp)
+    return PFocal_FormatRank(m_requiredVersion) > PFocal_FormatRank(m_versionStamp)
                ? Stop("The version stamp does not match the feature contents.")
                : 0;
 }

@@ -9,12 +9,10 @@ namespace {
 constexpr int32_t MostFields = 32;
 constexpr int32_t MostMembers = 8000;
 constexpr int32_t LeastColumnWidth = 5;
-constexpr int32_t MostNameCharacters = 16;
 constexpr int32_t BlockListTooLong = 65536; // bytes, as the next
 constexpr int32_t TextsTooLong = 32769;
 constexpr int32_t ReservedInName = 17; // the byte behind the longest name of a field or item
 constexpr int32_t ShortestGroup = 14;
-constexpr int32_t GroupHead = 10;
 
 } // namespace
 
@@ -44,7 +42,7 @@ ErrorCode PFocal_Validator::CheckFieldDirectory(int32_t dimension)
     GLOG_TRY(CheckCodeField(dimension, rows.Row(0), codeBlocks));
     PFocal_FieldRecord codeField;
     GLOG_TRY(codeField.Read(rows.Row(0)));
-    if (codeField.Type() == PFOCAL_CODE) GLOG_TRY(CheckGroups(dimension, codeBlocks));
+    if (codeField.Type() == GFOCAL_CODE) GLOG_TRY(CheckGroups(dimension, codeBlocks));
     if (At(dimension).record.labelField >= rows.GetRows())
         return Stop("Dimension %d has an invalid default label class.", dimension);
 
@@ -55,7 +53,7 @@ ErrorCode PFocal_Validator::CheckFieldDirectory(int32_t dimension)
         GLOG_TRY(record.Read(rows.Row(field)));
         hasLabels = hasLabels || !record.name.StartsWith("_");
     }
-    if (codeField.Type() == PFOCAL_DATE && hasLabels) Warn("Timeseries Dimension contains too many labels.");
+    if (codeField.Type() == GFOCAL_DATE && hasLabels) Warn("Timeseries Dimension contains too many labels.");
     return 0;
 }
 
@@ -68,7 +66,7 @@ ErrorCode PFocal_Validator::CheckCodeField(int32_t dimension, std::span<const ui
     GLOG_TRY(field.Read(row));
     if (row[0] == 0) return Stop("Code Dim Field has zero cWidth.");
     if (row[ReservedInName] != 0) Warn("Code Dim Field has non-zero reserved bytes.");
-    if (field.Type() != PFOCAL_CODE && field.Type() != PFOCAL_DATE) return Stop("Unexpected Dim Field Code type.");
+    if (field.Type() != GFOCAL_CODE && field.Type() != GFOCAL_DATE) return Stop("Unexpected Dim Field Code type.");
     if (field.width < LeastColumnWidth) Warn("Column width is less than the minimum.");
     if (field.shift < 1 || field.shift > 15) return Stop("The Code Dim Field blocking factor is invalid.");
 
@@ -89,7 +87,7 @@ ErrorCode PFocal_Validator::CheckCodeField(int32_t dimension, std::span<const ui
     if (scan.items != state.record.items) return Stop("Dimension %ld has an invalid item count.", dimension);
     if (static_cast<int64_t>(state.present.size()) != state.slots)
         return Stop("Dimension %ld has an invalid allocated item count.", dimension);
-    if (scan.type != PFOCAL_DATE) return 0;
+    if (scan.type != GFOCAL_DATE) return 0;
     if (scan.firstDate != m_firstDate)
         Warn("The first actual date (%ld) does notmatch the stored first date (%ld)", scan.firstDate, m_firstDate);
     if (scan.lastDate != m_lastDate)
@@ -104,7 +102,7 @@ ErrorCode PFocal_Validator::CheckCodeBlock(int32_t dimension, int32_t component,
     if (rows.GetElementSize() != 1) return Stop("The code block has an invalid type.");
     if (rows.GetRank() != 2) return Stop("The code block has an invalid rank.");
     if (rows.GetRows() > scan.blockSize) return Stop("The code block has an invalid block size.");
-    const bool codes = scan.type == PFOCAL_CODE;
+    const bool codes = scan.type == GFOCAL_CODE;
     if (rows.GetColumns() != (codes ? PFocal_CodeRecord::Size : PFocal_DateRecord::Size))
         return Stop("The code block has an invalid size (1).");
 
@@ -175,7 +173,6 @@ ErrorCode PFocal_Validator::CheckGroups(int32_t dimension, std::span<const int32
 
 ErrorCode PFocal_Validator::CheckGroupComponent(int32_t dimension, int32_t component)
 {
-    constexpr int32_t group = 1, formula = 2, collection = 9; // as stored
     const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
     bool exists = false;
     GLOG_TRY(Exists(subfile, component, exists));
@@ -194,10 +191,11 @@ ErrorCode PFocal_Validator::CheckGroupComponent(int32_t dimension, int32_t compo
     const int32_t kind = GIfile_Get<int16_t>(&bytes[0]);
     const int32_t owner = GIfile_Get<int32_t>(&bytes[2]);
     const int32_t count = GIfile_Get<int32_t>(&bytes[6]);
-    if (kind != group && kind != formula && kind != collection) return Stop("Unrecognized Group Component type.");
+    if (kind != GFOCAL_GROUP && kind != GFOCAL_FORMULA && kind != PFocal_GroupRecord::StoredCollection)
+        return Stop("Unrecognized Group Component type.");
     const int64_t length = array.GetCount();
-    int64_t needed = GroupHead + 4 * int64_t{std::max(count, 0)};
-    if (kind == formula) {
+    int64_t needed = PFocal_GroupRecord::HeadSize + 4 * int64_t{std::max(count, 0)};
+    if (kind == GFOCAL_FORMULA) {
         Require(ComputedGroups);
         if (length < needed + 2) return Stop("Computed Group definition is too short.");
         needed += GIfile_Get<uint16_t>(&bytes[static_cast<size_t>(needed)]) + 3;
@@ -214,7 +212,8 @@ ErrorCode PFocal_Validator::CheckGroupMembers(const Dimension& state, const GIfi
 {
     std::unordered_set<int32_t> members;
     for (int32_t i = 0; i < count; ++i) {
-        const int32_t member = GIfile_Get<int32_t>(&group.Bytes()[static_cast<size_t>(GroupHead + 4 * i)]);
+        const int32_t member =
+            GIfile_Get<int32_t>(&group.Bytes()[static_cast<size_t>(PFocal_GroupRecord::HeadSize + 4 * i)]);
         if (member < 0 || member >= state.slots) return Stop("Group member is out of range.");
         if (!state.HasItem(member)) return Stop("Group member has been deleted.");
         if (!members.insert(member).second) Warn("Group definition contains a duplicate member.");
@@ -230,14 +229,14 @@ ErrorCode PFocal_Validator::CheckFieldDefinition(int32_t dimension, int32_t fiel
     GLOG_TRY(record.Read(row));
     const int32_t length = row[0];
     if (length == 0) Warn("Empty Dim Field definition at position %ld.", field);
-    if (length > MostNameCharacters)
+    if (length > GFOCAL_MOST_NAME)
         Warn("Dim Field Name is too long %s.", record.name);
     else if (length != record.name.GetLength())
         Warn("Dim Field width doesn't match the actual length.");
     if (IsBlank(record.name)) Warn("Dim Field name is blank.");
     if (row[ReservedInName] != 0) Warn("Dim Field definition contains non-zero reserved bytes at position %ld.", field);
-    constexpr std::array types{PFOCAL_TEXT,    PFOCAL_SHORT, PFOCAL_LONG, PFOCAL_DOUBLE,
-                               PFOCAL_BOOLEAN, PFOCAL_CODE,  PFOCAL_DATE};
+    constexpr std::array types{GFOCAL_TEXT,    GFOCAL_SHORT, GFOCAL_LONG, GFOCAL_DOUBLE,
+                               GFOCAL_BOOLEAN, GFOCAL_CODE,  GFOCAL_DATE};
     if (std::ranges::count(types, record.Type()) == 0) return Stop("Invalid field type in Dim Field Dir.");
     if (record.language != 0 && !HasLanguage(record.language)) Warn("Undefined language in dimension field table");
     if (record.width > 0 && (record.flags & 3) != 0) GLOG_TRY(CheckFieldBlocks(dimension, record));
@@ -249,7 +248,7 @@ ErrorCode PFocal_Validator::CheckFieldDefinition(int32_t dimension, int32_t fiel
 
 bool PFocal_Validator::IsItemNotesField(const CString& name) const
 {
-    if (name == PFocal_GetSystemFieldName(PFocal_SystemField::Description)) return true;
+    if (name == PFOCAL_ITEM_NOTES_FIELD) return true;
     return std::ranges::any_of(m_languages,
                                [&](int32_t language) { return name == PFocal_GetItemNotesFieldName(0, language); });
 }
@@ -264,7 +263,7 @@ ErrorCode PFocal_Validator::CheckFieldBlocks(int32_t dimension, const PFocal_Fie
     const bool notes = IsItemNotesField(field.name);
     int64_t total = 0;
     for (const int32_t component : list.Elements<int32_t>()) {
-        if (notes && field.Type() != PFOCAL_LONG) return Stop("Notes component should be of type long.");
+        if (notes && field.Type() != GFOCAL_LONG) return Stop("Notes component should be of type long.");
         GIfile_Array block;
         int32_t entries = 0;
         GLOG_TRY(Read(subfile, component, block));
@@ -273,7 +272,7 @@ ErrorCode PFocal_Validator::CheckFieldBlocks(int32_t dimension, const PFocal_Fie
         total += entries;
     }
     // What fills the last byte of flags up is none.
-    const int64_t padding = field.Type() == PFOCAL_BOOLEAN ? 7 : 0;
+    const int64_t padding = field.Type() == GFOCAL_BOOLEAN ? 7 : 0;
     if (total > At(dimension).slots + padding) Warn("The number of allocated fields entries is too high.");
     return 0;
 }
@@ -284,27 +283,27 @@ ErrorCode PFocal_Validator::CheckFieldBlock(const PFocal_FieldRecord& field, con
     entries = block.GetCount();
     const int32_t type = field.Type();
     switch (type) {
-    case PFOCAL_TEXT:
+    case GFOCAL_TEXT:
         if (block.GetElementSize() != 1) return Stop("The char field block is the wrong type.");
         if (block.GetRank() != 1) return Stop("The character field block is the wrong rank.");
         if (block.GetCount() >= TextsTooLong)
             return Stop("The size of the character field block exceeds specified limits.");
         return CheckStringList(block.Bytes(), entries);
-    case PFOCAL_SHORT:
-    case PFOCAL_LONG:
-    case PFOCAL_DOUBLE: {
-        const char* const name = type == PFOCAL_SHORT ? "short" : type == PFOCAL_LONG ? "long" : "double";
+    case GFOCAL_SHORT:
+    case GFOCAL_LONG:
+    case GFOCAL_DOUBLE: {
+        const char* const name = type == GFOCAL_SHORT ? "short" : type == GFOCAL_LONG ? "long" : "double";
         if (block.GetElementSize() != type) return Stop("The %s field block is the wrong type.", name);
         if (block.GetRank() != 1) return Stop("The %s field block is the wrong rank.", name);
         return 0;
     }
-    case PFOCAL_BOOLEAN:
+    case GFOCAL_BOOLEAN:
         if (block.GetElementSize() != 1) return Stop("The boolean field block is the wrong type.");
         if (block.GetRank() != 1) return Stop("The boolean field block is the wrong rank.");
         entries *= 8;
         return 0;
-    case PFOCAL_CODE:
-    case PFOCAL_DATE:
+    case GFOCAL_CODE:
+    case GFOCAL_DATE:
         entries = 0;
         return 0;
     default:

@@ -49,7 +49,8 @@ ErrorCode PFocal_Validator::CheckFileInformation()
         return Stop("File information is not length %ld", PFocal_FileInformation::Size);
     PFocal_FileInformation information;
     GLOG_TRY(information.Read(component.Bytes()));
-    if (information.type != 0 && information.type != 1) return Stop("Unrecognized file type.");
+    if (information.type != GFOCAL_TABLE && information.type != GFOCAL_EXTRACT_DATA)
+        return Stop("Unrecognized file type.");
     m_information = information;
 
     const int32_t mode = information.missingMode;
@@ -378,10 +379,10 @@ ErrorCode PFocal_Validator::CheckFileId(int32_t component)
     PFocal_IdRecord id;
     GLOG_TRY(id.Read(array.Bytes()));
     if (id.keyword != "RODOZ") return Stop("Id Keyword is incorrect.");
-    constexpr std::array<std::pair<const char*, int32_t>, 4> versions{{{"01", 41}, {"02", 42}, {"03", 52}, {"04", 0}}};
-    const auto version = std::ranges::find_if(versions, [&](const auto& known) { return id.version == known.first; });
-    if (version == versions.end()) return Stop("Unrecognized Id Version.");
-    m_versionStamp = version->second;
+    const auto format =
+        std::ranges::find_if(PFOCAL_FORMATS, [&](const PFocal_Format& known) { return id.version == known.version; });
+    if (format == PFOCAL_FORMATS.end()) return Stop("Unrecognized Id Version.");
+    m_versionStamp = format->number;
 
     WarnIfBlank(id.title, "There is no title.", "The title is all blank.");
     if (id.author.GetLength() > MostAuthorCharacters) Warn("Author too long.");

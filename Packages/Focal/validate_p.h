@@ -106,7 +106,7 @@ private:
     void RaiseRequiredVersion(int32_t format);
     int32_t DimensionCount() const { return static_cast<int32_t>(m_dimensions.size()); }
     Dimension& At(int32_t dimension) { return m_dimensions[static_cast<size_t>(dimension)]; }
-    bool IsTable() const { return m_information.type != 1; }
+    bool IsTable() const { return m_information.type != GFOCAL_EXTRACT_DATA; }
     int32_t FirstLanguage() const { return m_languages.empty() ? 0 : m_languages[0]; }
     bool HasLanguage(int32_t language) const { return std::ranges::count(m_languages, language) != 0; }
 

@@ -50,22 +50,22 @@ ErrorCode PFocal_FieldValues::Load(int32_t slot)
         return fits ? m_values.GetRows() : 0;
     };
     switch (m_blocks.type) {
-    case PFOCAL_TEXT:
+    case GFOCAL_TEXT:
         m_length = 1 << m_blocks.shift; // texts that the block lacks are empty
         GLOG_TRY(FindTexts());
         break;
-    case PFOCAL_SHORT:
-    case PFOCAL_LONG:
-    case PFOCAL_DOUBLE:
+    case GFOCAL_SHORT:
+    case GFOCAL_LONG:
+    case GFOCAL_DOUBLE:
         m_length = numbers(m_blocks.type);
         break;
-    case PFOCAL_BOOLEAN:
+    case GFOCAL_BOOLEAN:
         m_length = numbers(1) * 8;
         break;
-    case PFOCAL_CODE:
+    case GFOCAL_CODE:
         m_length = rows(PFocal_CodeRecord::Size);
         break;
-    case PFOCAL_DATE:
+    case GFOCAL_DATE:
         m_length = rows(PFocal_DateRecord::Size);
         break;
     default:
@@ -98,7 +98,7 @@ ErrorCode PFocal_FieldValues::Save()
     if (!m_changed) return 0;
     m_changed = false;
     const int32_t block = std::exchange(m_block, -1); // what is loaded was lent to the container
-    if (m_blocks.type == PFOCAL_TEXT) GLOG_TRY(GVchar_Write(m_values, m_newTexts));
+    if (m_blocks.type == GFOCAL_TEXT) GLOG_TRY(GVchar_Write(m_values, m_newTexts));
     GLOG_TRY(PFocal_WriteFieldBlock(*m_table, m_dimension, m_blocks, block, m_values));
     return 0;
 }
@@ -106,7 +106,7 @@ ErrorCode PFocal_FieldValues::Save()
 int32_t PFocal_FieldValues::GetNumber() const
 {
     const auto at = static_cast<size_t>(m_at);
-    return m_blocks.type == PFOCAL_SHORT ? m_values.Elements<int16_t>()[at] : m_values.Elements<int32_t>()[at];
+    return m_blocks.type == GFOCAL_SHORT ? m_values.Elements<int16_t>()[at] : m_values.Elements<int32_t>()[at];
 }
 
 double PFocal_FieldValues::GetReal() const
@@ -134,14 +134,14 @@ PFocal_CodeRecord PFocal_FieldValues::GetCode() const
 
 int32_t PFocal_FieldValues::GetPresence() const
 {
-    const int32_t value = m_blocks.type == PFOCAL_DATE ? GetDay() : GetCodeLength();
+    const int32_t value = m_blocks.type == GFOCAL_DATE ? GetDay() : GetCodeLength();
     return (value > 0) - (value < 0);
 }
 
 void PFocal_FieldValues::SetNumber(int32_t value)
 {
     const auto at = static_cast<size_t>(m_at);
-    if (m_blocks.type == PFOCAL_SHORT)
+    if (m_blocks.type == GFOCAL_SHORT)
         m_values.Edit<int16_t>()[at] = static_cast<int16_t>(value);
     else
         m_values.Edit<int32_t>()[at] = value;
@@ -187,20 +187,20 @@ void PFocal_FieldValues::SetDate(const PFocal_DateRecord& record)
 void PFocal_FieldValues::Clear()
 {
     switch (m_blocks.type) {
-    case PFOCAL_TEXT:
+    case GFOCAL_TEXT:
         if (!GetText().empty()) SetText({});
         break;
-    case PFOCAL_SHORT:
-    case PFOCAL_LONG:
+    case GFOCAL_SHORT:
+    case GFOCAL_LONG:
         SetNumber(0);
         break;
-    case PFOCAL_DOUBLE:
+    case GFOCAL_DOUBLE:
         SetReal(0);
         break;
-    case PFOCAL_BOOLEAN:
+    case GFOCAL_BOOLEAN:
         SetFlag(false);
         break;
-    case PFOCAL_CODE:
+    case GFOCAL_CODE:
         SetCode({});
         break;
     default:
@@ -236,24 +236,24 @@ ErrorCode WriteReal(double value, CString& text, int32_t most)
 ErrorCode WriteValue(const PFocal_FieldValues& values, const Wording& words, CString& text, int32_t most)
 {
     switch (values.GetType()) {
-    case PFOCAL_TEXT:
+    case GFOCAL_TEXT:
         text = values.GetText();
         break;
-    case PFOCAL_SHORT:
-    case PFOCAL_LONG:
+    case GFOCAL_SHORT:
+    case GFOCAL_LONG:
         text.Format("%d", values.GetNumber());
         if (text.GetLength() > most) return GLOG_FAIL(5616);
         break;
-    case PFOCAL_DOUBLE:
+    case GFOCAL_DOUBLE:
         return WriteReal(values.GetReal(), text, most);
-    case PFOCAL_BOOLEAN:
+    case GFOCAL_BOOLEAN:
         text = values.GetFlag() ? words.yes : words.no;
         break;
-    case PFOCAL_CODE:
+    case GFOCAL_CODE:
         if (values.GetCodeLength() < 1) return GLOG_FAIL(5000);
         text = values.GetCode().code;
         break;
-    case PFOCAL_DATE:
+    case GFOCAL_DATE:
         GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), words.periodicity, words.yearStart, words.language, text));
         break;
     default:
@@ -304,7 +304,7 @@ ErrorCode ReadNumber(const CString& text, Number& number)
 ErrorCode StoreCode(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& values, int32_t item,
                     const CString& code)
 {
-    if (code.GetLength() > 16) return GLOG_FAIL(5595);
+    if (code.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(5595);
     GLOG_TRY(PFocal_CheckNameChars(code));
     int32_t other = 0;
     bool found = false;
@@ -351,7 +351,7 @@ ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
     Wording words{language, periodicity, yearStart};
-    if (values.GetType() == PFOCAL_BOOLEAN) {
+    if (values.GetType() == GFOCAL_BOOLEAN) {
         // Without the language's words the English ones stay.
         CString word;
         if (GLangm_FormatStringInLanguage(IDS_YES, language, word) == 0) words.yes = word;
@@ -380,13 +380,13 @@ ErrorCode PFocal_FormatItemValue(PFocal_Table& table, int32_t dimension, int32_t
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() == PFOCAL_DATE) {
+    if (values.GetType() == GFOCAL_DATE) {
         CString type;
-        if (GFt_GetFieldTypeName(PFOCAL_DATE, type, PFocal_FirstLanguage(table)) == 0) GLog_SetMessage(type);
+        if (GFt_GetFieldTypeName(GFOCAL_DATE, type, PFocal_FirstLanguage(table)) == 0) GLog_SetMessage(type);
         return GLOG_FAIL(5000);
     }
     GLOG_TRY(values.Seek(item));
-    if (values.GetType() == PFOCAL_CODE && values.GetCodeLength() > most) return GLOG_FAIL(5616);
+    if (values.GetType() == GFOCAL_CODE && values.GetCodeLength() > most) return GLOG_FAIL(5616);
     GLOG_TRY(WriteValue(values, {0, 0, 1, "YES", "NO"}, text, most));
     return 0;
 }
@@ -403,7 +403,7 @@ ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t
         if (item >= state.Slots()) break;
         if (!state.HasItem(item)) continue;
         GLOG_TRY(values.Seek(item));
-        if (values.GetType() == PFOCAL_TEXT && values.GetText().size() > 254) return GLOG_FAIL(9050);
+        if (values.GetType() == GFOCAL_TEXT && values.GetText().size() > 254) return GLOG_FAIL(9050);
         CString text;
         GLOG_TRY(WriteValue(values, words, text, std::numeric_limits<int32_t>::max()));
         GLOG_TRY(visit(item, text, stop));
@@ -433,35 +433,35 @@ ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_
     GLOG_TRY(values.Open(table, dimension, index));
     GLOG_TRY(values.Seek(item));
     switch (values.GetType()) {
-    case PFOCAL_TEXT:
+    case GFOCAL_TEXT:
         if (text.GetLength() >= 255) return GLOG_FAIL(5595);
         values.SetText(text);
         break;
-    case PFOCAL_SHORT: {
+    case GFOCAL_SHORT: {
         int16_t number = 0;
         GLOG_TRY(ReadNumber(text, number));
         values.SetNumber(number);
         break;
     }
-    case PFOCAL_LONG: {
+    case GFOCAL_LONG: {
         int32_t number = 0;
         GLOG_TRY(ReadNumber(text, number));
         values.SetNumber(number);
         break;
     }
-    case PFOCAL_DOUBLE: {
+    case GFOCAL_DOUBLE: {
         double number = 0;
         GLOG_TRY(ReadNumber(text, number));
         values.SetReal(number);
         break;
     }
-    case PFOCAL_BOOLEAN:
+    case GFOCAL_BOOLEAN:
         values.SetFlag(IsYes(text));
         break;
-    case PFOCAL_CODE:
+    case GFOCAL_CODE:
         GLOG_TRY(StoreCode(table, dimension, values, item, text));
         break;
-    case PFOCAL_DATE:
+    case GFOCAL_DATE:
         GLOG_TRY(StoreDate(table, dimension, values, item, text, language));
         break;
     default:
@@ -475,7 +475,7 @@ ErrorCode PFocal_SetItemFieldNumber(PFocal_Table& table, int32_t dimension, int3
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != PFOCAL_SHORT && values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
     GLOG_TRY(values.Seek(item));
     values.SetNumber(value);
     GLOG_TRY(values.Save());
@@ -487,7 +487,7 @@ ErrorCode PFocal_ForEachItemFieldValue(PFocal_Table& table, int32_t dimension, i
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != PFOCAL_SHORT && values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5624);
+    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5624);
     const PFocal_Dimension& state = table.Dimension(dimension);
     bool stop = false;
     for (int32_t item = 0; item < state.Slots() && !stop; ++item) {
@@ -514,7 +514,7 @@ ErrorCode ReadRanks(PFocal_Table& table, int32_t dimension, int32_t index, std::
     itemOfRank.assign(static_cast<size_t>(state.Slots()) + 1, Nobody);
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != PFOCAL_SHORT && values.GetType() != PFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
     for (int32_t item = 0; item < state.Slots(); ++item) {
         if (!state.HasItem(item)) continue;
         GLOG_TRY(values.Seek(item));
@@ -603,7 +603,7 @@ ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConv
         return 0;
     }
     items.reserve(static_cast<size_t>(state.items));
-    const int32_t ranks = PFocal_FindFieldIndex(table, dimension, PFocal_GetSystemFieldName(PFocal_SystemField::Sort));
+    const int32_t ranks = PFocal_FindFieldIndex(table, dimension, PFOCAL_SORT_FIELD);
     if (ranks >= 0) {
         GLOG_TRY(SortByRank(table, dimension, ranks, items));
     } else if (periods) {

@@ -11,13 +11,6 @@ namespace {
 constexpr int32_t MostSlots41 = 32766;
 constexpr int32_t MostItems52 = 64000;
 constexpr int32_t MostTitle41 = 59;
-constexpr std::array<int32_t, 4> Formats{41, 42, 52, GFOCAL_CURRENT_FORMAT}; // oldest first
-
-// The place among the formats; past the last one for a number that is none.
-size_t AgeOf(int32_t format)
-{
-    return static_cast<size_t>(std::ranges::find(Formats, format) - Formats.begin());
-}
 
 ErrorCode Refuse(ErrorCode code, GErrmsg_Message message, const GLog_Place& place = GLog_Place::current())
 {
@@ -60,7 +53,7 @@ ErrorCode PFocal_CheckFormat41(const PFocal_Table& table)
     for (const PFocal_Dimension& dimension : table.dimensions) {
         if (dimension.Slots() > MostSlots41) return Refuse(5682, GErrmsg_Message::TooManyItemsForOldFormat);
         const bool computes = std::ranges::any_of(dimension.flags, [](uint8_t flags) {
-            return (flags & PFOCAL_ITEM_DEFINED) != 0 && (flags & PFOCAL_ITEM_KIND_MASK) >> 2 == 2;
+            return (flags & PFOCAL_ITEM_DEFINED) != 0 && (flags & PFOCAL_ITEM_KIND_MASK) >> 2 == GFOCAL_FORMULA;
         });
         if (computes) return Refuse(5632, GErrmsg_Message::ComputedItemsInOldFormat);
     }
@@ -108,7 +101,7 @@ ErrorCode StepTo52From42(PFocal_Table& table)
 ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t target)
 {
     while (table.format != target) {
-        const bool newer = AgeOf(target) > AgeOf(table.format);
+        const bool newer = PFocal_FormatRank(target) > PFocal_FormatRank(table.format);
         switch (table.format) {
         case 41:
             GLOG_TRY(PFocal_RewriteIds(table, 42));
@@ -138,8 +131,8 @@ ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t target)
 ErrorCode GFocal_ConvertFormat(GFocal_Handle handle, int32_t target)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (AgeOf(table.format) == Formats.size()) return GLOG_FAIL(5588);
-        if (AgeOf(target) == Formats.size()) return GLOG_FAIL(5012);
+        if (PFocal_FormatRank(table.format) == PFOCAL_FORMATS.size()) return GLOG_FAIL(5588);
+        if (PFocal_FormatRank(target) == PFOCAL_FORMATS.size()) return GLOG_FAIL(5012);
         return PFocal_ConvertFormat(table, target);
     });
 }

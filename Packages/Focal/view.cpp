@@ -124,11 +124,6 @@ enum Orientation
     Layers = 2
 };
 
-std::string_view HiddenFieldName()
-{
-    return PFocal_GetSystemFieldName(PFocal_SystemField::Hidden);
-}
-
 ErrorCode ReadInformation(PFocal_Table& table, const GIfile_Array& component)
 {
     PFocal_ViewInfoRecord record;
@@ -184,7 +179,7 @@ ErrorCode ReadHidden(PFocal_Table& table, int32_t dimension)
 {
     PFocal_Dimension& state = table.Dimension(dimension);
     state.view.Fill(state.Slots(), false);
-    const int32_t index = PFocal_FindFieldIndex(table, dimension, HiddenFieldName());
+    const int32_t index = PFocal_FindFieldIndex(table, dimension, PFOCAL_HIDDEN_ITEMS_FIELD);
     if (index < 0) return 0;
     PFocal_FieldBlocks blocks;
     GLOG_TRY(table.OpenFieldBlocks(dimension, index, blocks));
@@ -273,14 +268,14 @@ ErrorCode WriteDimensions(const PFocal_Table& table)
 ErrorCode WriteHidden(PFocal_Table& table, int32_t dimension)
 {
     PFocal_ViewDimension& view = table.Dimension(dimension).view;
-    int32_t index = PFocal_FindFieldIndex(table, dimension, HiddenFieldName());
+    int32_t index = PFocal_FindFieldIndex(table, dimension, PFOCAL_HIDDEN_ITEMS_FIELD);
     if (view.CountHidden() == 0) {
         if (index >= 0) GLOG_TRY(table.DeleteField(dimension, index));
         return 0;
     }
     if (index < 0)
-        GLOG_TRY(table.AddField(dimension, HiddenFieldName(), PFOCAL_BOOLEAN | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD,
-                                0, index, true));
+        GLOG_TRY(table.AddField(dimension, PFOCAL_HIDDEN_ITEMS_FIELD,
+                                GFOCAL_BOOLEAN | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD, 0, index, true));
     PFocal_FieldBlocks blocks;
     GLOG_TRY(table.OpenFieldBlocks(dimension, index, blocks));
     size_t at = 0;

@@ -69,14 +69,13 @@ ErrorCode GFocalu_FindItemByText(GFocal_Handle table, int32_t dimension, const C
 
 ErrorCode GFocalu_AddItem(GFocal_Handle table, int32_t dimension, const CString& code, int32_t& item)
 {
-    constexpr int32_t Text = 1;
     GLOG_TRY(GFocal_AddItem(table, dimension, code, item));
     int32_t fields = 0;
     GLOG_TRY(GFocal_GetFieldCount(table, dimension, fields));
     for (int32_t field = 1; field < fields; ++field) {
         int32_t type = 0;
         GLOG_TRY(GFocal_GetFieldType(table, dimension, field, type));
-        GLOG_TRY(GFocal_SetItemFieldText(table, dimension, field, item, type == Text ? code : CString("0")));
+        GLOG_TRY(GFocal_SetItemFieldText(table, dimension, field, item, type == GFOCAL_TEXT ? code : CString("0")));
     }
     return 0;
 }
@@ -107,13 +106,12 @@ namespace {
 // The total's text in every text field, in the language of the field.
 ErrorCode NameTotalItem(GFocal_Handle table, int32_t dimension, int32_t item)
 {
-    constexpr int32_t Text = 1;
     int32_t fields = 0;
     GLOG_TRY(GFocal_GetFieldCount(table, dimension, fields));
     for (int32_t field = 1; field < fields; ++field) {
         int32_t type = 0;
         GLOG_TRY(GFocal_GetFieldType(table, dimension, field, type));
-        if (type != Text) continue;
+        if (type != GFOCAL_TEXT) continue;
         int32_t language = 0;
         GLOG_TRY(GFocal_GetFieldLanguage(table, dimension, field, language));
         CString text;

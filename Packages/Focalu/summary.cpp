@@ -5,7 +5,6 @@
 namespace {
 
 constexpr int32_t WholeTable = -1;
-constexpr int32_t MostNotes = 64000;
 constexpr int32_t MostKeywords = 1091;
 
 // One kind of text, and how it is read from and written to a table. Those of the table and of a dimension are kept
@@ -34,11 +33,11 @@ const Text Texts[] = {
      GFocal_SetKeywords, nullptr, nullptr},
     {GLNGDAT_NOTES,
      [](GFocal_Handle table, int32_t language, CString& text) {
-         return GFocal_GetFileNotes(table, language, text, MostNotes);
+         return GFocal_GetFileNotes(table, language, text, GFOCAL_MOST_NOTES);
      },
      GFocal_SetFileNotes,
      [](GFocal_Handle table, int32_t dimension, int32_t language, CString& text) {
-         return GFocal_GetDimensionNotes(table, dimension, language, text, MostNotes);
+         return GFocal_GetDimensionNotes(table, dimension, language, text, GFOCAL_MOST_NOTES);
      },
      GFocal_SetDimensionNotes},
     {GLNGDAT_TITLE,
@@ -61,7 +60,8 @@ ErrorCode Build(GFocal_Handle table, int32_t dimension, uint32_t types, GLngdat_
         for (const Text& kind : Texts) {
             if ((types & kind.type) == 0) continue;
             CString text;
-            if (kind.type == GLNGDAT_NAME && tableType == 1) // an extract's only dimension stands for the table
+            if (kind.type == GLNGDAT_NAME &&
+                tableType == GFOCAL_EXTRACT_DATA) // an extract's only dimension stands for the table
                 GLOG_TRY(kind.getOfDimension(table, 0, language, text));
             else if (dimension == WholeTable && kind.get)
                 GLOG_TRY(kind.get(table, language, text));

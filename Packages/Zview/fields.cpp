@@ -433,7 +433,6 @@ ErrorCode GZview_View::SetItemFieldTextAt(int32_t dimension, int32_t n, GZview_P
 // Nothing happens in a read-only table, in a time series and where nothing is shown.
 ErrorCode GZview_View::ClearCurrentFieldValue()
 {
-    constexpr int32_t Text = 1;
     GLOG_TRY(CheckDimension(m_currentDimension));
     const GZview_Dimension& state = m_layout.Dimension(m_currentDimension);
     int32_t type = 0;
@@ -444,7 +443,7 @@ ErrorCode GZview_View::ClearCurrentFieldValue()
     GLOG_TRY(GetFieldAt(m_currentDimension, state.nCurrentField, field));
     GLOG_TRY(GetStoredItem(m_currentDimension, state.nCurrentPosition, item));
     if (field->IsCodeField()) return GLOG_FAIL(5000);
-    const CString empty(field->GetType() == Text ? "" : "0");
+    const CString empty(field->GetType() == GFOCAL_TEXT ? "" : "0");
     GLOG_TRY(GFocal_SetItemFieldText(m_table, m_currentDimension, field->GetNumber(), item, empty));
     return 0;
 }

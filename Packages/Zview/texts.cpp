@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int32_t MostNotes = 64000;
 constexpr int32_t MostText = 254;
 
 } // namespace
@@ -83,7 +82,6 @@ ErrorCode GZview_View::FindItemByCode(int32_t dimension, const CString& code, GZ
 
 ErrorCode GZview_View::ItemCodeExists(int32_t dimension, const CString& code, bool& exists) const
 {
-    constexpr int32_t MostCharacters = 16;
     int32_t type = 0;
     GLOG_TRY(GetDimensionType(dimension, type));
     if (type == GFOCAL_TIME_SERIES_DIMENSION) {
@@ -93,7 +91,7 @@ ErrorCode GZview_View::ItemCodeExists(int32_t dimension, const CString& code, bo
         return 0;
     }
     CString checked;
-    GLOG_TRY(GFocal_CheckName(code, checked, MostCharacters));
+    GLOG_TRY(GFocal_CheckName(code, checked, GFOCAL_MOST_NAME));
     GLOG_TRY(GFocal_CheckItemCode(m_table, dimension, checked, exists));
     return 0;
 }
@@ -237,7 +235,7 @@ ErrorCode GZview_View::GetDimensionNote(int32_t dimension, CString& text) const
 
 ErrorCode GZview_View::GetDimensionNoteInLanguage(int32_t dimension, GLang_ID language, CString& text) const
 {
-    return GFocal_GetDimensionNotes(m_table, dimension, language, text, MostNotes);
+    return GFocal_GetDimensionNotes(m_table, dimension, language, text, GFOCAL_MOST_NOTES);
 }
 
 ErrorCode GZview_View::SetDimensionNote(int32_t dimension, const CString& text)
@@ -265,7 +263,7 @@ ErrorCode GZview_View::GetItemNoteInLanguage(int32_t dimension, GLang_ID languag
 {
     int32_t item = 0;
     GLOG_TRY(GetStoredItem(dimension, position, item));
-    GLOG_TRY(GFocal_GetItemNote(m_table, dimension, language, item, text, MostNotes));
+    GLOG_TRY(GFocal_GetItemNote(m_table, dimension, language, item, text, GFOCAL_MOST_NOTES));
     return 0;
 }
 

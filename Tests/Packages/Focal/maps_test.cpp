@@ -47,8 +47,8 @@ TEST_F(Maps, LinksFollowTheirDimensionsAndFields)
     EXPECT_EQ(path, beside);
 
     // The map codes stand in the second of two fields; the first one goes, and so does the dimension in front.
-    Must(GFocal_AddField(table, 2, "First", PFOCAL_TEXT, first));
-    Must(GFocal_AddField(table, 2, "Map code", PFOCAL_TEXT, second));
+    Must(GFocal_AddField(table, 2, "First", GFOCAL_TEXT, first));
+    Must(GFocal_AddField(table, 2, "Map code", GFOCAL_TEXT, second));
     Must(GFocal_SetMapEntry(table, 2, second));
     Must(GFocal_DeleteField(table, 2, first));
     Must(GFocal_DeleteDimension(table, 1));
