@@ -12,14 +12,6 @@
 CWndPtr ActiveTableWindow;
 CWndPtr ActiveModelWindow;
 
-ErrorCode GTabrixView_GetViewKind(const CCmdTarget* object, GTabrixView_Kind& kind)
-{
-    const auto* const view = dynamic_cast<const GTabrixView*>(object);
-    if (!view) return GLOG_FAIL(5000);
-    kind = view->GetKind();
-    return 0;
-}
-
 GZview_View* GetViewModelOfWindow(CWnd* window)
 {
     const auto* const view = dynamic_cast<GTabrixView*>(window);
@@ -156,15 +148,12 @@ ErrorCode GTabrixView::AskToSave(GTabrixDoc& document, bool& mayClose)
     return 0;
 }
 
-void GTabrixView::CloseOtherWindows(GTabrixView_Kind except)
+void GTabrixView::CloseWindows(const std::function<bool(const GTabrixView&)>& condition)
 {
-    const std::vector<CView*> views = GetDocument()->GetViews();
     std::vector<CWndPtr> frames;
-    for (const CView* const view : views) {
-        GTabrixView_Kind kind;
-        if (GTabrixView_GetViewKind(view, kind) != 0 || kind == except) continue;
-        if (CFrameWnd* const frame = view->GetParentFrame()) frames.push_back(frame->Guard());
-    }
+    for (const CView* const view : GetDocument()->GetViews())
+        if (const auto* const ours = dynamic_cast<const GTabrixView*>(view); ours && condition(*ours))
+            if (CFrameWnd* const frame = view->GetParentFrame()) frames.push_back(frame->Guard());
     for (const CWndPtr& frame : frames)
         if (frame) frame->DestroyWindow();
 }
@@ -266,7 +255,7 @@ const CMessageMap& GTabrixView::Messages() const
                                      On::Update(ID_SHOW_SELECTED, &GTabrixView::OnUpdateHasSelection),
                                      On::Update(ID_HIDE_SELECTED, &GTabrixView::OnUpdateHideSelected),
                                      On::Update(ID_SELECT_ALL, &GTabrixView::OnUpdateNeedsItems),
-                                     On::Update(ID_DEFINE_GROUP, &GTabrixView::OnUpdateDefineGroup),
+                                     On::Update(ID_DEFINE_GROUP, &GTabrixView::OnUpdateAddField),
                                      On::Update(ID_DELETE_GROUP, &GTabrixView::OnUpdateDeleteGroupDefinition),
                                      On::Update(ID_SELECT_MEMBERS, &GTabrixView::OnUpdateCurrentItemIsGroup),
                                      On::Update(ID_TABLE_LANGUAGES, &GTabrixView::OnUpdateTableLanguages),
@@ -447,10 +436,6 @@ void GTabrixView::OnUpdateAddField(CCmdUI& ui)
     Enable(ui, [](const GZview_View& model, int32_t current) {
         return !model.IsReadOnly() && current >= 0 && !IsTimeSeries(model, current);
     });
-}
-void GTabrixView::OnUpdateDefineGroup(CCmdUI& ui)
-{
-    OnUpdateAddField(ui);
 }
 void GTabrixView::OnUpdateHasSelection(CCmdUI& ui)
 {

@@ -40,6 +40,16 @@ public:
         MovingDimension = 1, // by the keyboard
         RunningCommand = 3
     };
+    enum MouseMode : uint16_t // what the mouse drags, kept in the layout for all windows of the table
+    {
+        NoMode = 0,
+        RowLabelResize = 1,
+        DimensionDrag = 2,
+        ColumnWidthResize = 6,
+        ListSelection = 9, // in a dimension window
+        LayerButtonResize = 12,
+        ItemRangeDrag = 13
+    };
 
     virtual GTabrixView_Kind GetKind() const = 0;
     GTabrixDoc* GetDocument() const;
@@ -67,8 +77,12 @@ public:
     virtual ErrorCode CanClose(bool& mayClose);
     // Saves a changed table or asks what to do with one that the program made. A failure leaves the window open.
     ErrorCode QueryClose(bool& mayClose);
-    // Closes the document's windows of all other kinds.
-    void CloseOtherWindows(GTabrixView_Kind except);
+    // Closes the document's windows that the condition names.
+    void CloseWindows(const std::function<bool(const GTabrixView& window)>& condition);
+    void CloseOtherWindows(GTabrixView_Kind than)
+    {
+        CloseWindows([=](const GTabrixView& window) { return window.GetKind() != than; });
+    }
 
     // ---- Languages
     ErrorCode SetViewLanguage(GLang_ID language);
@@ -115,7 +129,6 @@ protected:
     void OnUpdateAddField(CCmdUI& ui);
     void OnUpdateHasSelection(CCmdUI& ui);
     void OnUpdateHideSelected(CCmdUI& ui);
-    void OnUpdateDefineGroup(CCmdUI& ui);
     void OnUpdateDeleteGroupDefinition(CCmdUI& ui);
     void OnUpdateInsertItem(CCmdUI& ui);
     void OnUpdateItemSummary(CCmdUI& ui);
@@ -134,7 +147,5 @@ private:
     Busy m_nBusy = Idle;
 };
 
-// 5000 for an object of another class.
-ErrorCode GTabrixView_GetViewKind(const CCmdTarget* object, GTabrixView_Kind& kind);
 // Null for a window without one.
 GZview_View* GetViewModelOfWindow(CWnd* window);

@@ -185,7 +185,7 @@ ErrorCode GTableView::DropDimension(CPoint point)
     return 0;
 }
 
-// Dropped where dimensions are thrown away.
+// Dropped where dimensions are thrown away. Charts and maps of the table close, and the dimension's own window.
 ErrorCode GTableView::DeleteDraggedDimension()
 {
     GZview_View& model = *GetModel();
@@ -193,23 +193,12 @@ ErrorCode GTableView::DeleteDraggedDimension()
     GLOG_TRY(model.HasNoData(noData));
     if (!noData) return 0;
     const int32_t dimension = model.GetCurrentDimension();
-    CloseViewsOfDimension(dimension);
+    const CWnd* const list = Layout().Dimension(dimension).ListWindow.pWindow;
+    CloseWindows([&](const GTabrixView& window) {
+        const GTabrixView_Kind kind = window.GetKind();
+        return &window == list || kind == GTabrixView_Kind::Chart || kind == GTabrixView_Kind::Map;
+    });
     GLOG_TRY(model.DeleteDimension(dimension));
     Invalidate(true);
     return model.GetCurrentDimension() < 0 ? 0 : SelectDimension(this, Layout(), model.GetCurrentDimension());
-}
-
-// Charts and maps of the table, and the dimension's own windows.
-void GTableView::CloseViewsOfDimension(int32_t dimension)
-{
-    std::vector<CWndPtr> frames;
-    for (CView* const view : GetDocument()->GetViews()) {
-        GTabrixView_Kind kind;
-        if (GTabrixView_GetViewKind(view, kind) != 0) continue;
-        const bool isOwn = Layout().Dimension(dimension).ListWindow.pWindow == view;
-        if (isOwn || kind == GTabrixView_Kind::Chart || kind == GTabrixView_Kind::Map)
-            if (CFrameWnd* const frame = view->GetParentFrame()) frames.push_back(frame->Guard());
-    }
-    for (const CWndPtr& frame : frames)
-        if (frame) frame->DestroyWindow();
 }

@@ -112,15 +112,6 @@ private:
     LRESULT OnCloseEditor(WPARAM, LPARAM);
 
     // ---- Mouse (mouse.cpp)
-    enum MouseMode : uint16_t // what the mouse drags, kept in the layout
-    {
-        NoMode = 0,
-        RowLabelResize = 1,
-        DimensionDrag = 2,
-        ColumnWidthResize = 6,
-        LayerButtonResize = 12,
-        ItemRangeDrag = 13
-    };
     void OnLButtonDown(UINT keys, CPoint point);
     void OnLButtonUp(UINT keys, CPoint point);
     void OnMouseMove(UINT keys, CPoint point);
@@ -169,7 +160,6 @@ private:
     void DrawDropFeedback(CDC& dc) const;
     void EraseDropFeedback();
     ErrorCode DeleteDraggedDimension();
-    void CloseViewsOfDimension(int32_t dimension);
 
     ErrorCode Attach();
     ErrorCode ArrangeTimeSeries();

@@ -32,8 +32,6 @@ static bool HasMoved(const GZview_Dimension& dimension)
     return hasNone || CurrentItem(dimension) != dimension.nCurrentItem;
 }
 
-static constexpr uint16_t SELECTING_IN_LIST = 9; // mouse mode of a dimension window
-
 ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
 {
     GZview_Layout* const layout = FindLayoutForWindow(window);
@@ -45,7 +43,7 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
 
     for (size_t i = 0; i < dimensions.size(); ++i) {
         GZview_Dimension& dimension = dimensions[i];
-        if (CWnd* const list = dimension.ListWindow.pWindow; list && layout->wMouseMode != SELECTING_IN_LIST)
+        if (CWnd* const list = dimension.ListWindow.pWindow; list && layout->wMouseMode != GTabrixView::ListSelection)
             if (dimension.nCurrentPosition >= 0 && (flags & RefreshLists || HasMoved(dimension))) {
                 GLOG_TRY(layout->pView->SetCurrentPosition(static_cast<int32_t>(i), dimension.nCurrentPosition));
                 list->Invalidate(false);
