@@ -99,13 +99,6 @@ int32_t Percent(uint64_t done, uint64_t total)
     return total == 0 ? 0 : static_cast<int32_t>(done * 100 / total);
 }
 
-// The one in front, or the main window while another program is.
-CWnd* FindOwner()
-{
-    CWnd* const active = CWnd::GetActiveWindow();
-    return active || !CWinApp::Get() ? active : CWinApp::Get()->GetMainWnd();
-}
-
 } // namespace
 
 // ---- the reporter --------------------------------------------------------------------------------------------------
@@ -120,7 +113,6 @@ struct GStatus_Bar::Impl
     };
     struct Open
     {
-        Open() : dialog(FindOwner()) {}
         ~Open()
         {
             dialog.DestroyWindow();

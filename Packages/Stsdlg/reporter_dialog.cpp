@@ -3,7 +3,7 @@
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
 
-PStatus_ReporterDialog::PStatus_ReporterDialog(CWnd* owner) : CDialog(IDD_PROGRESS, owner) {}
+PStatus_ReporterDialog::PStatus_ReporterDialog() : CDialog(IDD_PROGRESS) {}
 
 void PStatus_ReporterDialog::OnCancel()
 {

@@ -7,7 +7,7 @@
 class PStatus_ReporterDialog : public CDialog
 {
 public:
-    explicit PStatus_ReporterDialog(CWnd* owner);
+    PStatus_ReporterDialog();
 
     bool IsCancelled() const { return m_cancelled; }
 

@@ -190,7 +190,10 @@ bool CDialog::Build(bool modal)
     const Resource::Dialog* const source = m_dialog->Find();
     if (!source || IsWindow()) return false;
     CWnd* owner = m_dialog->owner ? m_dialog->owner.Get() : GetActiveWindow();
-    if (!owner && CWinApp::Get()) owner = CWinApp::Get()->GetMainWnd(); // or it would hide behind it
+    // For a moment after a box no window is active: the next one must not hide behind what is open.
+    const auto& modals = CSession::Get().modals;
+    if (!owner && !modals.empty()) owner = modals.back();
+    if (!owner && CWinApp::Get()) owner = CWinApp::Get()->GetMainWnd();
     QWidget* const around = owner && owner->IsWindow() ? owner->GetImpl()->widget->window() : nullptr;
     const Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
                                   Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
@@ -260,9 +263,10 @@ int CDialog::DoModal()
                 },
                 Qt::QueuedConnection);
         loop.exec(QEventLoop::DialogExec);
-        if (!end.window) return -1;
+        if (!end.window) return IDCANCEL;
         m_dialog->loop = nullptr;
         GetImpl()->endModal = nullptr;
+        if (!m_dialog->ended) return IDCANCEL;
     }
     return m_dialog->result;
 }

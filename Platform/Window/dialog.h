@@ -277,7 +277,8 @@ public:
     explicit CDialog(const Resource::Dialog& dialogTemplate, CWnd* owner = nullptr);
     ~CDialog() override;
 
-    // Shows the dialog until EndDialog; answers its code, or -1 when there is no such template.
+    // Shows the dialog until EndDialog; answers its code, or -1 when there is no such template. Gone with its owner, it
+    // counts as cancelled.
     int DoModal();
     static bool IsModalOpen(); // any dialog or box that waits for the user
     void EndDialog(int code);

@@ -51,6 +51,14 @@ TEST_F(Dialogs, TheRunAnswersWhatTheHooksDid)
     });
     EXPECT_EQ(stays.DoModal(), 2u);
 
+    // The program ends while the dialog is open.
+    CWnd owner;
+    ASSERT_TRUE(owner.Create({}, "Owner", WS_VISIBLE, {0, 0, 100, 100}, nullptr));
+    TestDialog orphan;
+    orphan.SetOwner(&owner);
+    Drive::AnswerNext([&](CDialog&) { owner.DestroyWindow(); });
+    EXPECT_EQ(orphan.DoModal(), 2u);
+
     // None of these is ever shown.
     TestDialog fails;
     fails.m_init = [] { return 6003; };
