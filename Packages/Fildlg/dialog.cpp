@@ -19,6 +19,8 @@ void PFildlg_List::OnKeyDown(UINT key, UINT, UINT)
 {
     if (key == VK_BACK || (key == VK_UP && IsKeyDown(VK_MENU)))
         m_goUp();
+    else if (key == VK_F5)
+        m_readAgain();
     else if (key == VK_DOWN && GetSelectedItems().empty())
         SelectItem(GetFocusedItem()); // the first one is not passed over
     else
@@ -27,10 +29,15 @@ void PFildlg_List::OnKeyDown(UINT key, UINT, UINT)
 
 PFildlg_Dialog::PFildlg_Dialog(GFildlg_FileDialog& asked, const GResid_ResourceId& ids, const CString& title,
                                std::string folder)
-    : GDialog_Dialog(ids, asked.m_owner), m_asked(asked), m_title(title), m_folder(std::move(folder))
+    : GDialog_Dialog(ids, asked.m_owner),
+      m_asked(asked),
+      m_saves(dynamic_cast<GFildlg_SaveDialog*>(&asked)),
+      m_title(title),
+      m_folder(std::move(folder))
 {
-    if (const auto* const save = dynamic_cast<GFildlg_SaveDialog*>(&asked)) m_options = save->m_options;
+    if (m_saves) m_options = static_cast<GFildlg_SaveDialog&>(asked).m_options;
     m_list.m_goUp = [this] { OnUp(); };
+    m_list.m_readAgain = [this] { Go(std::string(m_folder)); };
 }
 
 const CMessageMap& PFildlg_Dialog::Messages() const
@@ -83,7 +90,7 @@ ErrorCode PFildlg_Dialog::DoInitDialog(bool& focusSet)
     ShowOptions();
 
     auto& name = Item<CEdit>(IDC_FILE_NAME);
-    name.SetWindowText(Path::Shown(m_asked.m_name));
+    name.SetWindowPath(m_asked.m_name);
     Go(m_folder);
     name.SetFocus();
     name.SetSel(0, -1);
@@ -100,6 +107,9 @@ ErrorCode PFildlg_Dialog::FillTypes()
         types.AddString(entry.text);
     types.SetCurSel(m_asked.m_filter);
     m_pattern = entries.empty() ? "*" : entries[static_cast<size_t>(m_asked.m_filter)].pattern;
+    bool isPattern = false;
+    GLOG_TRY(GFnutil_HasWildcards(m_asked.m_name, isPattern));
+    if (isPattern) m_pattern = m_asked.m_name;
     return 0;
 }
 
@@ -110,18 +120,20 @@ ErrorCode PFildlg_Dialog::FillPlaces()
     CString home, root;
     GLOG_TRY(GLangm_LoadString(IDS_HOME_FOLDER, home));
     GLOG_TRY(GLangm_LoadString(IDS_ROOT_FOLDER, root));
-    AddPlace(PFildlg_ReadPath("~", "/"), home, CBitmap::LoadStock(CBitmap::Home));
-    AddPlace("/", root, CBitmap::LoadStock(CBitmap::Disk));
+    AddPlace(PFildlg_ReadPath("~", "/"), home.ToUtf8(), CBitmap::Home);
+    AddPlace("/", root.ToUtf8(), CBitmap::Disk);
     for (const std::string& folder : PFildlg_GetRecentFolders())
-        AddPlace(folder, Path::Shown(Path::Name(folder)), CBitmap::LoadStock(CBitmap::Folder));
+        AddPlace(folder, Path::Name(folder), CBitmap::Folder);
     return 0;
 }
 
-void PFildlg_Dialog::AddPlace(const std::string& folder, const CString& text, CBitmap picture)
+void PFildlg_Dialog::AddPlace(const std::string& folder, std::string_view name, CBitmap::Stock picture)
 {
     if (std::find(m_places.begin(), m_places.end(), folder) != m_places.end()) return;
     auto& places = Item<CListCtrl>(IDC_FILE_PLACES);
-    places.SetItemPicture(places.InsertItem(-1, text), picture);
+    const int row = places.InsertItem(-1, {});
+    places.SetItemPath(row, name);
+    places.SetItemPicture(row, CBitmap::LoadStock(picture));
     m_places.push_back(folder);
 }
 
@@ -151,10 +163,10 @@ void PFildlg_Dialog::Go(const std::string& folder)
     std::vector<PFildlg_Entry> entries;
     if (PFildlg_ReadFolder(folder, m_pattern, entries) != 0) {
         GLangm_MessageBox(Shell::Kind::Warning, IDS_FOLDER_NOT_READ, Path::Shown(folder));
-        Item(IDC_FILE_FOLDER).SetWindowText(Path::Shown(m_folder));
+        Item(IDC_FILE_FOLDER).SetWindowPath(m_folder);
         return SelectPlace();
     }
-    const std::string from = m_folder;
+    const std::string from = m_folder, selected = GetSelectedName();
     m_folder = folder;
     m_entries = std::move(entries);
 
@@ -162,15 +174,17 @@ void PFildlg_Dialog::Go(const std::string& folder)
     around.ResetContent();
     m_around.clear();
     for (std::string path = folder;; path = Path::Full(path + "/..")) {
-        around.AddString(Path::Shown(path));
+        around.AddPath(path);
         m_around.push_back(path);
         if (path == "/") break;
     }
     around.SetCurSel(0);
     Item(IDC_FILE_UP).EnableWindow(folder != "/");
     SelectPlace();
-    // Coming out of a folder, it is the one to go on from.
-    ShowFiles(from != folder && Path::Full(from + "/..") == folder ? std::string(Path::Name(from)) : std::string());
+    if (from == folder)
+        ShowFiles(selected);
+    else // coming out of a folder, it is the one to go on from
+        ShowFiles(Path::Full(from + "/..") == folder ? std::string(Path::Name(from)) : std::string());
 }
 
 void PFildlg_Dialog::ShowFiles(const std::string& selected)
@@ -185,7 +199,8 @@ void PFildlg_Dialog::ShowFiles(const std::string& selected)
     m_list.DeleteAllItems();
     int focused = 0;
     for (const PFildlg_Entry& entry : m_entries) {
-        const int row = m_list.InsertItem(-1, entry.text);
+        const int row = m_list.InsertItem(-1, {});
+        m_list.SetItemPath(row, entry.name);
         m_list.SetItemPicture(row, entry.isFolder ? folder : file);
         m_list.SetItemText(row, 1, PFildlg_FormatTime(entry));
         m_list.SetItemText(row, 2, PFildlg_FormatSize(entry));
@@ -234,13 +249,29 @@ void PFildlg_Dialog::OnFile(const CNotification& notification)
 {
     if (!notification.selected) return;
     const PFildlg_Entry& entry = m_entries[static_cast<size_t>(notification.item)];
-    if (!entry.isFolder) Item(IDC_FILE_NAME).SetWindowText(entry.text);
+    if (!entry.isFolder) Item(IDC_FILE_NAME).SetWindowPath(entry.name);
     m_selected = &entry;
 }
 
 void PFildlg_Dialog::OnNameTyped()
 {
     m_selected = nullptr;
+    const std::string before = std::exchange(m_typed, Item(IDC_FILE_NAME).GetWindowPath());
+    const bool isDeleting = before.starts_with(m_typed);
+    if (Item<CEdit>(IDC_FILE_NAME).GetModify() && !isDeleting && !m_saves) SuggestName();
+}
+
+// The beginning of a name or path is enough to open it. New names are the user's own.
+void PFildlg_Dialog::SuggestName()
+{
+    const std::string folder(Path::Folder(m_typed));
+    const std::string_view beginning = Path::Name(m_typed);
+    std::vector<PFildlg_Entry> entries;
+    if (beginning.empty() ||
+        (!folder.empty() && PFildlg_ReadFolder(PFildlg_ReadPath(folder, m_folder), m_pattern, entries) != 0))
+        return;
+    const PFildlg_Entry* const found = PFildlg_FindEntry(folder.empty() ? m_entries : entries, beginning);
+    if (found) Item<CEdit>(IDC_FILE_NAME).Suggest(folder + found->name);
 }
 
 void PFildlg_Dialog::OnFileOpened(const CNotification&)
@@ -253,7 +284,7 @@ void PFildlg_Dialog::OnColumn(const CNotification& notification)
     const auto column = static_cast<PFildlg_Column>(notification.column);
     m_descending = column == m_column && !m_descending;
     m_column = column;
-    ShowFiles();
+    ShowFiles(GetSelectedName());
 }
 
 void PFildlg_Dialog::OnType()
@@ -261,8 +292,8 @@ void PFildlg_Dialog::OnType()
     m_asked.m_filter = Item<CComboBox>(IDC_FILE_TYPE).GetCurSel();
     m_pattern = m_asked.m_filters.GetEntries()[static_cast<size_t>(m_asked.m_filter)].pattern;
     CWnd& name = Item(IDC_FILE_NAME);
-    const CString typed = name.GetWindowText();
-    if (typed.IsEmpty() || typed.StartsWith("*.")) name.SetWindowText(m_pattern);
+    const std::string typed = name.GetWindowPath();
+    if (typed.empty() || typed.starts_with("*.")) name.SetWindowPath(m_pattern);
     ShowOptions();
     Go(std::string(m_folder));
 }
@@ -315,13 +346,15 @@ ErrorCode PFildlg_Dialog::DoOK(bool& close)
         Confirm(Path::Join(m_folder, m_selected->name), close);
     else
         ConfirmTyped(inFolder ? IDC_FILE_FOLDER : IDC_FILE_NAME, close);
+    if (!close && inName) Item<CEdit>(IDC_FILE_NAME).SetSel(0, -1); // the next name replaces it
     return 0;
 }
 
 ErrorCode PFildlg_Dialog::ConfirmTyped(UINT field, bool& accepted)
 {
-    const CString typed = Item(field).GetWindowText().Trim();
-    if (typed.IsEmpty()) return 0;
+    std::string typed = Item(field).GetWindowPath();
+    typed.erase(typed.find_last_not_of(' ') + 1).erase(0, typed.find_first_not_of(' '));
+    if (typed.empty()) return 0;
     const std::string path = PFildlg_ReadPath(typed, m_folder);
     bool hasWildcards = false, isFolder = false;
     GLOG_TRY(GFnutil_HasWildcards(path, hasWildcards));
@@ -331,11 +364,7 @@ ErrorCode PFildlg_Dialog::ConfirmTyped(UINT field, bool& accepted)
         Go(Path::Full(Path::Folder(path)));
         return 0;
     }
-    if (isFolder && field == IDC_FILE_NAME) {
-        auto& name = Item<CEdit>(IDC_FILE_NAME);
-        name.SetWindowText(Path::Shown(m_asked.m_name));
-        name.SetSel(0, -1);
-    }
+    if (isFolder && field == IDC_FILE_NAME) Item(IDC_FILE_NAME).SetWindowPath(m_asked.m_name);
     return Confirm(path, accepted);
 }
 
@@ -349,8 +378,8 @@ ErrorCode PFildlg_Dialog::Confirm(std::string path, bool& accepted)
     }
     const std::string folder = Path::Full(Path::Folder(path));
     GLOG_TRY(GNfile_IsDirectory(folder, folderExists));
-    if (!folderExists)
-        return GLangm_MessageBox(Shell::Kind::Information, IDS_FILE_TO_OPEN_MISSING, Path::Shown(folder));
+    if (!folderExists) GLOG_TRY(m_asked.CheckFolder(folder, folderExists));
+    if (!folderExists) return 0;
 
     GLOG_TRY(Complete(path));
     GLOG_TRY(m_asked.CheckFile(path, accepted));

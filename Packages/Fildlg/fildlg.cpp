@@ -6,6 +6,8 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
+#include <filesystem>
+
 ErrorCode GFildlg_DialogIds::SetTitleId(uint32_t id)
 {
     CString title;
@@ -100,6 +102,11 @@ ErrorCode GFildlg_FileDialog::CheckName(const std::string&, bool&)
     return 0;
 }
 
+ErrorCode GFildlg_FileDialog::CheckFolder(const std::string& folder, bool&)
+{
+    return GLangm_MessageBox(Shell::Kind::Information, IDS_FILE_TO_OPEN_MISSING, Path::Shown(folder));
+}
+
 // ---- opening -------------------------------------------------------------------------------------------------------
 
 GFildlg_OpenDialog::GFildlg_OpenDialog() : GFildlg_FileDialog(IDD_OPEN_FILE) {}
@@ -133,4 +140,15 @@ ErrorCode GFildlg_SaveDialog::CheckFile(const std::string& path, bool& accepted)
     if (!canWrite) return GLangm_MessageBox(Shell::Kind::Warning, IDS_FILE_NOT_REPLACED, Path::Shown(path));
     accepted = true;
     return 0;
+}
+
+ErrorCode GFildlg_SaveDialog::CheckFolder(const std::string& folder, bool& exists)
+{
+    Shell::Answer answer = Shell::Answer::No;
+    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::YesNo, answer, IDS_ASK_MAKE_FOLDER, Path::Shown(folder)));
+    if (answer != Shell::Answer::Yes) return 0;
+    std::error_code failure;
+    std::filesystem::create_directories(folder, failure);
+    exists = !failure;
+    return exists ? 0 : GLangm_MessageBox(Shell::Kind::Warning, IDS_FILE_NOT_REPLACED, Path::Shown(folder));
 }

@@ -54,6 +54,8 @@ protected:
     // a class on it may look further.
     virtual ErrorCode CheckFile(const std::string& path, bool& accepted) = 0;
     virtual ErrorCode CheckName(const std::string& path, bool& accepted);
+    // Asked about a folder that is not there: whether it is now.
+    virtual ErrorCode CheckFolder(const std::string& folder, bool& exists);
 
 private:
     friend class PFildlg_Dialog;
@@ -85,7 +87,7 @@ struct GFildlg_SaveOptions
     bool bForced = false; // b is always set for tables
 };
 
-// The file must be one that can be written.
+// The file must be one that can be written. Its folder is made if the user wants it.
 class GFildlg_SaveDialog : public GFildlg_FileDialog
 {
 public:
@@ -94,6 +96,7 @@ public:
 
 protected:
     ErrorCode CheckFile(const std::string& path, bool& accepted) override;
+    ErrorCode CheckFolder(const std::string& folder, bool& exists) override;
 
 private:
     friend class PFildlg_Dialog;

@@ -13,6 +13,24 @@
 #include <fnmatch.h>
 #include <tuple>
 
+// Numbers stand in the order of their values, and names in other scripts behind ours.
+static std::string SortKey(const std::string& name)
+{
+    constexpr size_t Digits = 12;
+    std::string padded;
+    for (size_t i = 0, end = 0; i < name.size(); i = end) {
+        while (end < name.size() && Ascii::IsDigit(name[end]))
+            ++end;
+        if (end == i)
+            ++end;
+        else if (end - i < Digits)
+            padded.append(Digits - (end - i), '0');
+        padded.append(name, i, end - i);
+    }
+    const std::string text = Cp1252::FromUtf8(padded);
+    return Cp1252::ToUtf8(text) == padded ? Cp1252::CollationKey(text) : '\xff' + padded;
+}
+
 SystemError PFildlg_ReadFolder(const std::string& folder, const std::string& pattern,
                                std::vector<PFildlg_Entry>& entries)
 {
@@ -21,13 +39,13 @@ SystemError PFildlg_ReadFolder(const std::string& folder, const std::string& pat
     if (const SystemError error = ListFolder(folder, names); error != 0) return error;
     for (std::string& name : names) {
         FileStatus status;
-        if (name.starts_with('.') || GetFileStatus(Path::Join(folder, name), status) != 0) continue;
+        const bool isHidden = name.starts_with('.') && !pattern.starts_with('.');
+        if (isHidden || GetFileStatus(Path::Join(folder, name), status) != 0) continue;
         const bool matches =
             pattern == "*.*" || fnmatch(pattern.c_str(), name.c_str(), FNM_NOESCAPE | FNM_CASEFOLD) == 0;
         if (!status.isFolder && !matches) continue;
-        const CString text = Path::Shown(name);
-        entries.push_back(
-            {std::move(name), text, Cp1252::CollationKey(text), status.isFolder, status.size, status.modified});
+        std::string key = SortKey(name);
+        entries.push_back({std::move(name), std::move(key), status.isFolder, status.size, status.modified});
     }
     return 0;
 }
@@ -60,12 +78,20 @@ CString PFildlg_FormatTime(const PFildlg_Entry& entry)
                               local.tm_hour, local.tm_min);
 }
 
-std::string PFildlg_ReadPath(const CString& typed, const std::string& folder)
+std::string PFildlg_ReadPath(std::string_view typed, const std::string& folder)
 {
-    const std::string path = CString(typed).Trim().ToUtf8();
     const char* const home = std::getenv("HOME");
-    if (home && (path == "~" || path.starts_with("~/"))) return Path::Full(home + path.substr(1));
-    return Path::Full(Path::Join(folder, path));
+    if (home && (typed == "~" || typed.starts_with("~/"))) return Path::Full(home + std::string(typed.substr(1)));
+    return Path::Full(Path::Join(folder, typed));
+}
+
+const PFildlg_Entry* PFildlg_FindEntry(const std::vector<PFildlg_Entry>& entries, std::string_view beginning)
+{
+    const PFildlg_Entry* found = nullptr;
+    for (const PFildlg_Entry& entry : entries)
+        if (Ascii::EqualNoCase(entry.name.substr(0, beginning.size()), beginning) && (!found || entry.key < found->key))
+            found = &entry;
+    return found;
 }
 
 // ---- recent folders ------------------------------------------------------------------------------------------------

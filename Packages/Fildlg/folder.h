@@ -10,14 +10,14 @@
 struct PFildlg_Entry
 {
     std::string name; // as the file system has it
-    CString text;     // as people read it
-    std::string key;  // for their order
+    std::string key;  // for the order in which people expect them
     bool isFolder = false;
     uint64_t size = 0;
     int64_t modified = 0;
 };
 
-// The folders in it and the files that match the pattern ("*.qvt"), in no order. Hidden ones are left out.
+// The folders in it and the files that match the pattern ("*.qvt"), in no order. Hidden ones are left out unless the
+// pattern begins with a ".".
 SystemError PFildlg_ReadFolder(const std::string& folder, const std::string& pattern,
                                std::vector<PFildlg_Entry>& entries);
 
@@ -34,7 +34,9 @@ CString PFildlg_FormatSize(const PFildlg_Entry& entry); // empty for a folder
 CString PFildlg_FormatTime(const PFildlg_Entry& entry);
 
 // What the user typed as a path: "~" and "~/" are the home folder, and a bare name lies in the folder that is shown.
-std::string PFildlg_ReadPath(const CString& typed, const std::string& folder);
+std::string PFildlg_ReadPath(std::string_view typed, const std::string& folder);
+// The entry that a typed beginning stands for, without regard to letter case; null when there is none.
+const PFildlg_Entry* PFildlg_FindEntry(const std::vector<PFildlg_Entry>& entries, std::string_view beginning);
 
 // The folders in which files were chosen last, the newest first, kept between starts. Those that are gone are left out.
 std::vector<std::string> PFildlg_GetRecentFolders();

@@ -752,6 +752,16 @@ void CEdit::ReplaceSel(std::string_view text)
         area->insertPlainText(ToQt(text).remove(u'\r'));
 }
 
+void CEdit::Suggest(std::string_view path)
+{
+    auto* const edit = GetImpl()->As<QLineEdit>();
+    if (!edit || edit->cursorPosition() < edit->text().size()) return;
+    const QSignalBlocker quiet(edit);
+    const int typed = edit->cursorPosition();
+    edit->setText(PathToQt(path));
+    edit->setSelection(typed, static_cast<int>(edit->text().size()) - typed);
+}
+
 void CEdit::SetReadOnly(bool readOnly)
 {
     if (auto* const edit = GetImpl()->As<QLineEdit>())
@@ -1052,19 +1062,29 @@ int CComboBox::AddString(std::string_view text)
     return InsertString(sorted ? SortedPlace(GetCount(), text, [this](int i) { return GetLBText(i); }) : -1, text);
 }
 
-int CComboBox::InsertString(int index, std::string_view text)
+static int Insert(const CComboBox& control, int index, const QString& text)
 {
-    auto* const combo = GetImpl()->As<QComboBox>();
+    auto* const combo = control.GetImpl()->As<QComboBox>();
     if (!combo || index > combo->count()) return CB_ERR;
     if (index < 0) index = combo->count();
     const bool wasEmpty = combo->count() == 0;
     const QString typed = combo->isEditable() ? combo->currentText() : QString();
-    combo->insertItem(index, ToQt(text));
+    combo->insertItem(index, text);
     if (wasEmpty) { // the toolkit chooses the first by itself
         combo->setCurrentIndex(-1);
         if (combo->isEditable()) combo->setEditText(typed);
     }
     return index;
+}
+
+int CComboBox::InsertString(int index, std::string_view text)
+{
+    return Insert(*this, index, ToQt(text));
+}
+
+int CComboBox::AddPath(std::string_view path)
+{
+    return Insert(*this, -1, PathToQt(path));
 }
 
 void CComboBox::DeleteString(int index)
@@ -1197,14 +1217,23 @@ int CListCtrl::InsertItem(int row, std::string_view text)
     return row;
 }
 
-void CListCtrl::SetItemText(int row, int column, std::string_view text)
+static void SetText(QTreeWidgetItem* item, int column, const QString& text)
 {
-    QTreeWidgetItem* const item = Row(*this, row);
     if (!item) return;
-    item->setText(column, ToQt(text));
-    item->setToolTip(column, Qt::convertFromPlainText(ToQt(text)));
+    item->setText(column, text);
+    item->setToolTip(column, Qt::convertFromPlainText(text));
     if (item->treeWidget()->headerItem()->data(column, Qt::UserRole).toBool())
         item->setTextAlignment(column, Qt::AlignRight | Qt::AlignVCenter);
+}
+
+void CListCtrl::SetItemText(int row, int column, std::string_view text)
+{
+    SetText(Row(*this, row), column, ToQt(text));
+}
+
+void CListCtrl::SetItemPath(int row, std::string_view path)
+{
+    SetText(Row(*this, row), 0, PathToQt(path));
 }
 
 CString CListCtrl::GetItemText(int row, int column) const

@@ -92,6 +92,9 @@ public:
     void SetSel(int from, int to);     // (0, -1) is all; the end is scrolled into view
     void GetSel(int& from, int& to) const;
     void ReplaceSel(std::string_view text); // the user can undo it
+    // While the user types the beginning of a path: shows it whole, with the rest selected, so that the next key
+    // replaces that.
+    void Suggest(std::string_view path);
     void SetReadOnly(bool readOnly = true);
     int GetLineCount() const;
     bool GetModify() const; // by the user, since SetModify(false)
@@ -149,6 +152,7 @@ public:
     bool Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id); // the height is that of the open list
     int AddString(std::string_view text);
     int InsertString(int index, std::string_view text);
+    int AddPath(std::string_view path); // with letters of any script
     void DeleteString(int index);
     void ResetContent();
     int GetCount() const;
@@ -181,6 +185,7 @@ public:
     int InsertItem(int row, std::string_view text); // the first column; -1: at the end
     void SetItemText(int row, int column, std::string_view text);
     CString GetItemText(int row, int column) const;
+    void SetItemPath(int row, std::string_view path);     // in the first column, with letters of any script
     void SetItemPicture(int row, const CBitmap& picture); // before its text
     void SetItemData(int row, uintptr_t data);
     uintptr_t GetItemData(int row) const;

@@ -16,6 +16,13 @@ CString FromQt(const QString& text)
     return CString::FromUtf8(text.toStdString());
 }
 
+// Old names are in a code page.
+QString PathToQt(std::string_view path)
+{
+    const QString text = QString::fromUtf8(path.data(), static_cast<qsizetype>(path.size()));
+    return text.contains(QChar::ReplacementCharacter) ? ToQt(CString::FromUtf8(path)) : text;
+}
+
 QString Doubled(QString text)
 {
     return text.replace(u'&', QStringLiteral("&&"));

@@ -657,6 +657,24 @@ CString CWnd::GetWindowText() const
     return FromQt(widget->windowTitle());
 }
 
+void CWnd::SetWindowPath(std::string_view path)
+{
+    if (auto* const edit = m_impl->As<QLineEdit>()) {
+        edit->setValidator(nullptr);
+        edit->setText(PathToQt(path));
+    } else if (auto* const combo = m_impl->As<QComboBox>(); combo && combo->isEditable()) {
+        combo->setValidator(nullptr);
+        combo->setEditText(PathToQt(path));
+    }
+}
+
+std::string CWnd::GetWindowPath() const
+{
+    if (const auto* const edit = m_impl->As<QLineEdit>()) return edit->text().toStdString();
+    const auto* const combo = m_impl->As<QComboBox>();
+    return combo ? combo->currentText().toStdString() : std::string();
+}
+
 void CWnd::SetFont(const CFont& font)
 {
     m_impl->font = font;

@@ -210,6 +210,7 @@ enum VirtualKey // letters and digits are their capitals
     VK_F1 = 0x70,
     VK_F2 = 0x71,
     VK_F4 = 0x73,
+    VK_F5 = 0x74,
     VK_F12 = 0x7B
 };
 
@@ -699,6 +700,9 @@ public:
     // ---- place and state
     void SetWindowText(const CString& text);
     CString GetWindowText() const;
+    // The same for controls that hold a path or a part of one: it may have letters of any script.
+    void SetWindowPath(std::string_view path);
+    std::string GetWindowPath() const;
     void SetFont(const CFont& font);
     CFont GetFont() const;
     CRect GetClientRect() const;

@@ -17,6 +17,7 @@
 
 QString ToQt(std::string_view text);
 CString FromQt(const QString& text);
+QString PathToQt(std::string_view path);
 // Texts from data: no letter of them is an access key.
 QString Doubled(QString text);
 inline QRect ToQt(const CRect& r)

@@ -1,6 +1,7 @@
 #include "Packages/Fildlg/fildlg.h"
 
 #include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
 #include "Tests/Packages/Dialog/dialogs.h"
 
 #include <sys/stat.h>
@@ -104,18 +105,55 @@ TEST_F(FileDialogs, OpeningLeadsThroughFoldersToAFile)
     EXPECT_EQ(path, "");
 }
 
-TEST_F(FileDialogs, AChosenFileIsFoundWhateverLettersItsNameHas)
+TEST_F(FileDialogs, NamesHaveLettersOfAnyScript)
 {
+    const std::string odd = "odd\xff.qvt"; // older than the system's encoding
     m_folder.Write("Łódź.qvt", "x");
-    GFildlg_OpenDialog open;
-    open.AddFileType(GFnutil_Table);
-    std::string path = m_folder.Path() + "/";
-    Drive::AnswerNext([&](CDialog& d) {
+    m_folder.Write(odd, "x");
+    const auto choose = [&](GFildlg_FileDialog&& dialog, std::string path, const std::function<void(CDialog&)>& use) {
+        dialog.AddFileType(GFnutil_Table);
+        Drive::AnswerNext(use);
+        EXPECT_EQ(dialog.Run(path = m_folder / path), 0u);
+        return std::string(Path::Name(path));
+    };
+    const auto first = [](CDialog& d) {
         Drive::ChooseItem(d, IDC_FILE_LIST, d.Item<CListCtrl>(IDC_FILE_LIST).GetItemText(0, 0));
         Drive::ClickItem(d, IDOK);
-    });
-    EXPECT_EQ(open.Run(path), 0u);
-    EXPECT_EQ(path, m_folder / "Łódź.qvt");
+    };
+    EXPECT_EQ(choose(GFildlg_OpenDialog(), "Ł*.qvt", first), "Łódź.qvt");
+    EXPECT_EQ(choose(GFildlg_OpenDialog(), "odd*", first), odd);
+    EXPECT_EQ(choose(GFildlg_SaveDialog(true), "Таблица.qvt", [](CDialog& d) { Drive::ClickItem(d, IDOK); }),
+              "Таблица.qvt");
+}
+
+TEST_F(FileDialogs, TheBeginningOfANameOpensIt)
+{
+    for (const char* const name : {"Table 10.qvt", "Table 9.qvt", "tables/Inner.qvt", ".hidden.qvt"}) {
+        std::filesystem::create_directories(m_folder / "tables");
+        m_folder.Write(name, "x");
+    }
+    const auto open = [&](std::string_view typed, std::string_view keys, const char* shown) {
+        GFildlg_OpenDialog dialog;
+        dialog.AddFileType(GFnutil_Table);
+        std::string path = m_folder.Path() + "/";
+        Drive::AnswerNext([&](CDialog& d) {
+            EXPECT_EQ(Listed(d), "tables Table 9.qvt Table 10.qvt ");
+            CWnd& name = d.Item(IDC_FILE_NAME);
+            Drive::Type(name, typed);
+            Drive::Press(name, keys);
+            EXPECT_EQ(name.GetWindowText(), shown);
+            Drive::Press(name, "Return");
+            if (d.IsWindowVisible()) path = Listed(d), Drive::Press(d, "Esc");
+        });
+        dialog.Run(path);
+        return std::string(Path::Name(path));
+    };
+    EXPECT_EQ(open("ta", "", "Table 9.qvt"), "Table 9.qvt");
+    EXPECT_EQ(open("table 1", "", "Table 10.qvt"), "Table 10.qvt");
+    EXPECT_EQ(open("tables/i", "", "tables/Inner.qvt"), "Inner.qvt");
+    EXPECT_EQ(open("tables", "", "tables"), "Inner.qvt ") << "listed";
+    EXPECT_EQ(open("table 1", "Backspace Backspace 9", "Table 9.qvt"), "Table 9.qvt");
+    EXPECT_EQ(open(".*", "", ".*"), "tables .hidden.qvt ") << "listed";
 }
 
 TEST_F(FileDialogs, TheCallerHasTheLastWord)
@@ -176,10 +214,13 @@ TEST_F(FileDialogs, SavingAsksBeforeItReplacesAndTouchesNothing)
                   Drive::AnswerNext(IDYES);
                   EXPECT_GE(Refused(d, "held.csv").Find("held.csv"), 0) << "somebody has it open";
                   Drive::ChooseItem(d, IDC_FILE_TYPE, d.Item<CComboBox>(IDC_FILE_TYPE).GetLBText(1));
-                  Enter(d, "../plain");
+                  Refused(d, "../new/plain", IDNO);
+                  Drive::AnswerNext(IDYES);
+                  Enter(d, "../new/plain");
               }),
-              "/plain");
-    EXPECT_EQ(m_folder.Count(), 1u);
+              "/new/plain")
+        << "in a folder that the dialog makes";
+    EXPECT_EQ(m_folder.Count(), 2u);
 }
 
 TEST_F(FileDialogs, TheBoxesOfSavingAreForTables)
