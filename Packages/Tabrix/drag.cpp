@@ -158,7 +158,7 @@ ErrorCode GTableView::DropDimension(CPoint point)
         RefreshPointer();
         return 0;
     }
-    const auto target = static_cast<GZview_Position>(hit.area);
+    const GZview_Position target = hit.Place();
     const auto count = static_cast<int32_t>(Layout().List(target).size());
     int32_t slot = hit.slot;
     bool insert = hit.flags & GGridHit::Between || count == 0;

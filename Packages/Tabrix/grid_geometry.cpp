@@ -34,6 +34,28 @@ GGridGeometry::GGridGeometry(const GZview_View& model, const CRect& clientRect)
 
 // ---- labels and cells ----------------------------------------------------------------------------------------------
 
+GGridLines GGridGeometry::GetLines(GZview_Position place) const
+{
+    const GZview_Layout& of = m_layout;
+    if (place == GZview_Position::Row)
+        return {.count = of.nGridRows,
+                .current = of.nCurrentRow,
+                .first = of.nFirstRow,
+                .visible = of.nVisibleRows,
+                .page = of.nPageRows,
+                .begin = headerHeight,
+                .end = client.bottom,
+                .size = rowHeight};
+    return {.count = of.nGridColumns,
+            .current = of.nCurrentColumn,
+            .first = of.nFirstColumn,
+            .visible = of.nVisibleColumns,
+            .page = of.nPageColumns,
+            .begin = headerWidth,
+            .end = client.right,
+            .size = columnWidth};
+}
+
 int32_t GGridGeometry::GetStep(GZview_Position place, int32_t slot) const
 {
     const std::vector<int32_t>& dimensions = m_layout.List(place);
@@ -45,20 +67,18 @@ int32_t GGridGeometry::GetStep(GZview_Position place, int32_t slot) const
 
 std::vector<GGridGeometry::Group> GGridGeometry::GetGroups(GZview_Position place, int32_t slot) const
 {
-    const bool isRow = place == GZview_Position::Row;
-    const int32_t first = isRow ? m_layout.nFirstRow : m_layout.nFirstColumn;
-    const int32_t visible = std::max(1, isRow ? m_layout.nVisibleRows : m_layout.nVisibleColumns);
-    const int32_t origin = isRow ? headerHeight : headerWidth, unit = isRow ? rowHeight : columnWidth;
+    const GGridLines lines = GetLines(place);
+    const int32_t last = lines.first + std::max(1, lines.visible) - 1;
     const int32_t count = m_layout.Dimension(m_layout.List(place)[static_cast<size_t>(slot)]).GetPositionCount();
     const int32_t step = GetStep(place, slot);
 
     // A position of an outer dimension can span millions of rows: far away is far enough.
     const auto edge = [&](int64_t line) {
         constexpr int64_t Far = 1'000'000;
-        return origin + static_cast<int32_t>(std::clamp((line - first) * unit, -Far, Far));
+        return lines.begin + static_cast<int32_t>(std::clamp((line - lines.first) * lines.size, -Far, Far));
     };
     std::vector<Group> groups;
-    for (int32_t group = first / step; group <= (first + visible - 1) / step; ++group) {
+    for (int32_t group = lines.first / step; group <= last / step; ++group) {
         const int64_t begin = int64_t{group} * step;
         groups.push_back({GZview_PositionIndex(count > 0 ? group % count : -1), edge(begin), edge(begin + step)});
     }

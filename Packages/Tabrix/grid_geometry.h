@@ -32,6 +32,17 @@ struct GGridHit
     int32_t slot = -1; // place in the list of the area's dimensions
     unsigned flags = 0;
     CRect rect;
+
+    GZview_Position Place() const { return static_cast<GZview_Position>(area); } // of headers and the layer bar
+    int32_t Line(GZview_Position place) const { return place == GZview_Position::Row ? row : column; }
+};
+
+// The rows or the columns of the grid, for what treats both alike.
+struct GGridLines
+{
+    int32_t count, current, first, visible, page; // as the layout has them
+    int32_t begin, end;                           // of the cells, in pixels of the window
+    int32_t size;                                 // pixels of each
 };
 
 class GGridGeometry
@@ -41,6 +52,8 @@ public:
 
     static int32_t GetLineHeight();
     static int32_t GetRowHeight() { return GetLineHeight() + 3; }
+
+    GGridLines GetLines(GZview_Position place) const;
 
     // One label of a header: the position that it names and what it spans along the grid, in pixels of the window. The
     // first and the last may reach beyond what is visible.

@@ -12,10 +12,11 @@
 
 GTableView::Hit GTableView::HitTest(CPoint point) const
 {
-    Hit hit{GetGeometry().HitTest(point), -1, {}};
+    const GGridGeometry geometry = GetGeometry();
+    Hit hit{geometry.HitTest(point), -1, {}};
     if (hit.slot < 0 || hit.area > GGridHit::LayerBar) return hit;
     const GZview_Layout& layout = Layout();
-    const auto place = static_cast<GZview_Position>(hit.area);
+    const GZview_Position place = hit.Place();
     const std::vector<int32_t>& dimensions = layout.List(place);
     if (hit.slot >= static_cast<int32_t>(dimensions.size())) return hit;
     hit.dimension = dimensions[static_cast<size_t>(hit.slot)];
@@ -24,11 +25,10 @@ GTableView::Hit GTableView::HitTest(CPoint point) const
         hit.position = dimension.nCurrentPosition;
         return hit;
     }
-    const bool isRow = place == GZview_Position::Row;
-    const int32_t line = isRow ? hit.row : hit.column, count = isRow ? layout.nGridRows : layout.nGridColumns;
-    const int32_t index = line + (isRow ? layout.nFirstRow : layout.nFirstColumn);
-    if (line < 0 || index >= count || dimension.GetPositionCount() == 0) return hit;
-    hit.position = GZview_PositionIndex(index / GetGeometry().GetStep(place, hit.slot) % dimension.GetPositionCount());
+    const GGridLines lines = geometry.GetLines(place);
+    const int32_t index = lines.first + hit.Line(place);
+    if (hit.Line(place) < 0 || index >= lines.count || dimension.GetPositionCount() == 0) return hit;
+    hit.position = GZview_PositionIndex(index / geometry.GetStep(place, hit.slot) % dimension.GetPositionCount());
     return hit;
 }
 
@@ -43,7 +43,7 @@ bool GTableView::IsOverDataCell(CPoint point) const
 GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
 {
     if (hit.dimension < 0) return {};
-    const auto place = static_cast<GZview_Position>(hit.area);
+    const GZview_Position place = hit.Place();
     const auto slot = static_cast<size_t>(hit.slot);
     const std::vector<HeaderRun>& runs = m_headers[static_cast<size_t>(place)];
     if (slot >= runs.size() || runs[slot].dimension != hit.dimension) return {};
@@ -173,10 +173,11 @@ ErrorCode GTableView::SelectAt(UINT keys, CPoint point)
     if (hit.area == GGridHit::LayerBar || hit.position < 0 || isEmpty) return BeginDimensionDrag(hit.dimension);
 
     // The other dimensions of the place keep their current positions.
-    const bool isRow = hit.area == GGridHit::RowHeaders;
-    const int32_t step = GetGeometry().GetStep(static_cast<GZview_Position>(hit.area), hit.slot);
-    const int32_t pressed = isRow ? hit.row + layout.nFirstRow : hit.column + layout.nFirstColumn;
-    const int32_t target = pressed / step * step + (isRow ? layout.nCurrentRow : layout.nCurrentColumn) % step;
+    const GZview_Position place = hit.Place();
+    const GGridLines lines = GetGeometry().GetLines(place);
+    const int32_t step = GetGeometry().GetStep(place, hit.slot);
+    const int32_t target = (lines.first + hit.Line(place)) / step * step + lines.current % step;
+    const bool isRow = place == GZview_Position::Row;
     GLOG_TRY(MoveCurrentCell(isRow ? target : layout.nCurrentRow, isRow ? layout.nCurrentColumn : target, false));
     return BeginItemDrag(shift);
 }
@@ -240,14 +241,13 @@ void GTableView::ClickHeaderMarks(UINT keys, CPoint point)
 ErrorCode GTableView::BeginItemDrag(bool shift)
 {
     GZview_View& model = *GetModel();
-    const GZview_Layout& layout = Layout();
-    const GZview_Dimension& dimension = layout.Dimension(model.GetCurrentDimension());
+    const GZview_Dimension& dimension = Layout().Dimension(model.GetCurrentDimension());
     auto drag = std::make_unique<ItemDrag>();
     model.GetCurrentDimensionPlace(drag->place, drag->slot);
-    drag->step = GetGeometry().GetStep(drag->place, drag->slot);
-    const int32_t index = drag->place == GZview_Position::Row ? layout.nCurrentRow : layout.nCurrentColumn;
+    const GGridGeometry geometry = GetGeometry();
+    drag->step = geometry.GetStep(drag->place, drag->slot);
     const int32_t count = dimension.GetPositionCount();
-    drag->anchor = drag->current = drag->reach = index / drag->step;
+    drag->anchor = drag->current = drag->reach = geometry.GetLines(drag->place).current / drag->step;
     drag->lower = drag->anchor / count * count;
     drag->upper = drag->lower + count - 1;
     if (shift && !dimension.aSelection.empty()) drag->reach = drag->lower + dimension.aSelection.front();
@@ -263,12 +263,11 @@ void GTableView::TrackItemDrag(CPoint point)
 {
     if (!m_pDragState) return;
     ItemDrag& drag = *m_pDragState;
-    const GZview_Layout& layout = Layout();
     const GGridGeometry geometry = GetGeometry();
     const bool isRow = drag.place == GZview_Position::Row;
     const CRect strip = geometry.GetStripRect(drag.place, drag.slot);
     const GGridHit hit = geometry.HitTest(point);
-    const int32_t line = isRow ? hit.row : hit.column;
+    const int32_t line = hit.Line(drag.place);
 
     // The labels go on past the ends of the window: into the names beside them, where the grid scrolls back.
     const bool isBelowColumns = point.y > geometry.headerHeight - geometry.rowHeight;
@@ -281,8 +280,8 @@ void GTableView::TrackItemDrag(CPoint point)
     }
     EraseDropFeedback();
     if (!strip.PtInRect(point) || line < 0) return StartAutoScroll();
-    const int32_t first = isRow ? layout.nFirstRow : layout.nFirstColumn;
-    const int32_t current = std::clamp((first + line) / drag.step, drag.lower, drag.upper);
+    const int32_t current =
+        std::clamp((geometry.GetLines(drag.place).first + line) / drag.step, drag.lower, drag.upper);
     if (current == drag.current) return;
     drag.current = current;
     InvalidateRect(strip, false);

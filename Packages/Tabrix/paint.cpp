@@ -138,20 +138,22 @@ void GTableView::CountSelections()
         const GZview_Dimension& dimension = layout.Dimension(d);
         m_selecting += !dimension.aSelection.empty() && !dimension.IsSelected(dimension.nCurrentPosition);
     }
-    const auto count = [&](GZview_Position place, int32_t first, std::vector<int32_t>& hits) {
+    const GGridGeometry geometry = GetGeometry();
+    const auto count = [&](GZview_Position place, std::vector<int32_t>& hits) {
+        const int32_t first = geometry.GetLines(place).first;
         const std::vector<int32_t>& dimensions = layout.List(place);
         for (size_t slot = 0; slot < dimensions.size(); ++slot) {
             const GZview_Dimension& dimension = layout.Dimension(dimensions[slot]);
             if (dimension.aSelection.empty() || dimension.GetPositionCount() == 0) continue;
             ++m_selecting;
-            const int32_t step = GetGeometry().GetStep(place, static_cast<int32_t>(slot));
+            const int32_t step = geometry.GetStep(place, static_cast<int32_t>(slot));
             for (size_t i = 0; i < hits.size(); ++i)
                 hits[i] += dimension.IsSelected(
                     GZview_PositionIndex((first + static_cast<int32_t>(i)) / step % dimension.GetPositionCount()));
         }
     };
-    count(GZview_Position::Row, layout.nFirstRow, m_rowHits);
-    count(GZview_Position::Column, layout.nFirstColumn, m_columnHits);
+    count(GZview_Position::Row, m_rowHits);
+    count(GZview_Position::Column, m_columnHits);
 }
 
 // While labels are being dragged over, they show what the release will select.
@@ -198,17 +200,6 @@ void GTableView::OnPaint()
         UpdateScrollBars();
     }
     Default();
-}
-
-void GTableView::UpdateScrollBars()
-{
-    constexpr int32_t Range = 10000;
-    const auto update = [&](ScrollBarKind bar, int32_t first, int32_t count) {
-        SetScrollRange(bar, 0, count > 1 ? Range : 0);
-        if (count > 1) SetScrollPos(bar, static_cast<int32_t>((int64_t{2} * first * Range / (count - 1) + 1) / 2));
-    };
-    update(SB_VERT, Layout().nFirstRow, Layout().nGridRows);
-    update(SB_HORZ, Layout().nFirstColumn, Layout().nGridColumns);
 }
 
 // ---- the whole picture ---------------------------------------------------------------------------------------------

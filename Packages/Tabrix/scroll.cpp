@@ -26,38 +26,50 @@ void GTableView::UpdateGridMetrics()
 
 // ---- scroll bars and wheel -----------------------------------------------------------------------------------------
 
-static int32_t ScrolledTo(UINT code, UINT position, int32_t first, int32_t count, int32_t page)
+static constexpr int32_t ScrollBarRange = 10000; // whatever the size of the grid
+
+void GTableView::UpdateScrollBars()
 {
-    constexpr int32_t Range = 10000; // of the scroll bars
+    const auto update = [&](ScrollBarKind bar, int64_t first, int32_t count) {
+        SetScrollRange(bar, 0, count > 1 ? ScrollBarRange : 0);
+        if (count > 1) SetScrollPos(bar, static_cast<int32_t>((2 * first * ScrollBarRange / (count - 1) + 1) / 2));
+    };
+    update(SB_VERT, Layout().nFirstRow, Layout().nGridRows);
+    update(SB_HORZ, Layout().nFirstColumn, Layout().nGridColumns);
+}
+
+// The row or column that comes first then.
+static int32_t ScrolledTo(UINT code, UINT position, const GGridLines& lines)
+{
+    const int32_t first = lines.first, last = lines.count - 1, page = std::max(lines.page, 1);
     switch (code) {
     case SB_LINEUP:
         return std::max(first - 1, 0);
     case SB_LINEDOWN:
-        return std::min(first + 1, count - 1);
+        return std::min(first + 1, last);
     case SB_PAGEUP:
-        return std::max(first - std::max(page, 1), 0);
+        return std::max(first - page, 0);
     case SB_PAGEDOWN:
-        return first + std::min(std::max(page, 1), count - 1 - first);
+        return first + std::min(page, last - first);
     case SB_THUMBPOSITION:
     case SB_THUMBTRACK:
-        return std::clamp(static_cast<int32_t>(int64_t{count} * position / Range), 0, count - 1);
+        return std::clamp(static_cast<int32_t>(int64_t{lines.count} * position / ScrollBarRange), 0, last);
     default:
         return first;
     }
 }
 
+void GTableView::ScrollTo(GZview_Position place, int32_t first)
+{
+    (place == GZview_Position::Row ? Layout().nFirstRow : Layout().nFirstColumn) = first;
+    Invalidate(false);
+}
+
 void GTableView::Scroll(GZview_Position place, UINT code, UINT position)
 {
     if (BeginCommand()) return;
-    GZview_Layout& layout = Layout();
-    const bool isRow = place == GZview_Position::Row;
-    int32_t& first = isRow ? layout.nFirstRow : layout.nFirstColumn;
-    const int32_t next = ScrolledTo(code, position, first, isRow ? layout.nGridRows : layout.nGridColumns,
-                                    isRow ? layout.nPageRows : layout.nPageColumns);
-    if (next != first) {
-        first = next;
-        Invalidate(false);
-    }
+    const GGridLines lines = GetGeometry().GetLines(place);
+    if (const int32_t first = ScrolledTo(code, position, lines); first != lines.first) ScrollTo(place, first);
     if (code == SB_THUMBTRACK || code == SB_ENDSCROLL) ReportErrorOnce(*this, ShowScrollTip(place, code));
     SetBusy(Idle); // nothing but the picture has changed
 }
@@ -131,9 +143,7 @@ ErrorCode GTableView::MoveCurrentCell(int32_t row, int32_t column, bool scrollIn
     else
         RepaintCurrentCell(oldRow, oldColumn);
     for (GZview_Dimension& dimension : layout.aDimensions)
-        dimension.nCurrentItem = dimension.aPositionMap.Has(dimension.nCurrentPosition)
-                                     ? dimension.GetItemAt(dimension.nCurrentPosition)
-                                     : GZview_ItemNumber(0);
+        dimension.nCurrentItem = dimension.GetCurrentItem();
     return 0;
 }
 
@@ -183,32 +193,29 @@ void GTableView::AutoScroll()
 {
     if (!m_pDragState) return StopAutoScroll();
     ItemDrag& drag = *m_pDragState;
-    GZview_Layout& layout = Layout();
     const GGridGeometry geometry = GetGeometry();
+    const GGridLines lines = geometry.GetLines(drag.place);
     const CPoint pointer = ScreenToClient(GetCursorPos());
     const bool isRow = drag.place == GZview_Position::Row;
 
     // Along the labels, and across them.
     const int32_t along = isRow ? pointer.y : pointer.x, across = isRow ? pointer.x : pointer.y;
     const int32_t from = isRow ? 0 : geometry.rowHeight, to = isRow ? geometry.headerWidth : geometry.headerHeight;
-    const int32_t begin = isRow ? geometry.headerHeight : geometry.headerWidth;
-    const int32_t end = isRow ? geometry.client.bottom : geometry.client.right;
-    const bool isBefore = along < begin;
-    if (across < from || across >= to || (!isBefore && along < end)) return StopAutoScroll();
+    const bool isBefore = along < lines.begin;
+    if (across < from || across >= to || (!isBefore && along < lines.end)) return StopAutoScroll();
 
-    const int64_t size = int64_t{drag.step} * (isRow ? geometry.rowHeight : geometry.columnWidth);
-    const int32_t steps = static_cast<int32_t>((isBefore ? begin - along : along - end) / size) + 1;
-    const int32_t page = std::max(1, isRow ? layout.nPageRows : layout.nPageColumns);
-    int32_t& first = isRow ? layout.nFirstRow : layout.nFirstColumn;
-    const int32_t before = first;
+    const int64_t size = int64_t{drag.step} * lines.size;
+    const int32_t steps = static_cast<int32_t>((isBefore ? lines.begin - along : along - lines.end) / size) + 1;
+    const int32_t page = std::max(1, lines.page);
+    int32_t first = lines.first;
     if (isBefore)
         first = std::max(first - steps * drag.step, std::min(first, drag.lower * drag.step));
     else
         first = std::min(first + steps * drag.step, std::max(first, (drag.upper + 1) * drag.step - page));
     drag.current = std::clamp((isBefore ? first : first + page - 1) / drag.step, drag.lower, drag.upper);
-    Invalidate(false);
+    ScrollTo(drag.place, first);
     UpdateWindow();
-    if (first == before) StopAutoScroll();
+    if (first == lines.first) StopAutoScroll();
 }
 
 // ---- widths of the labels beside the rows --------------------------------------------------------------------------

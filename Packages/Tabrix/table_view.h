@@ -79,7 +79,6 @@ private:
     ErrorCode ReadHeaders(const GGridGeometry& geometry);
     ErrorCode ReadDimensionHeaders();
     void FitLayerBoxes(CDC& dc);
-    void UpdateScrollBars();
     bool IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const;
     GHeaderLabel GetNameLabel(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot) const;
     CString BuildFootnoteMarks(std::span<const uint8_t> footnotes);
@@ -92,7 +91,9 @@ private:
     const CString& FindLabel(Labels& labels, uint8_t number) const;
 
     // ---- Scrolling (scroll.cpp)
+    void UpdateScrollBars();
     void Scroll(GZview_Position place, UINT code, UINT position);
+    void ScrollTo(GZview_Position place, int32_t first);
     ErrorCode ShowScrollTip(GZview_Position place, UINT code);
     void OnVScroll(UINT code, UINT position, CScrollBar* bar);
     void OnHScroll(UINT code, UINT position, CScrollBar* bar);

@@ -20,16 +20,10 @@ ErrorCode SelectDimension(CWnd* window, GZview_Layout& layout, int32_t dimension
 
 // ---- following each other's changes --------------------------------------------------------------------------------
 
-static GZview_ItemNumber CurrentItem(const GZview_Dimension& dimension)
-{
-    return dimension.aPositionMap.Has(dimension.nCurrentPosition) ? dimension.GetItemAt(dimension.nCurrentPosition)
-                                                                  : GZview_ItemNumber();
-}
-
 static bool HasMoved(const GZview_Dimension& dimension)
 {
     const bool hasNone = dimension.GetPositionCount() > 0 && dimension.nCurrentPosition < 0;
-    return hasNone || CurrentItem(dimension) != dimension.nCurrentItem;
+    return hasNone || dimension.GetCurrentItem() != dimension.nCurrentItem;
 }
 
 ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
@@ -48,7 +42,7 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
                 GLOG_TRY(layout->pView->SetCurrentPosition(static_cast<int32_t>(i), dimension.nCurrentPosition));
                 list->Invalidate(false);
             }
-        dimension.nCurrentItem = CurrentItem(dimension);
+        dimension.nCurrentItem = dimension.GetCurrentItem();
     }
     return ERROR_NONE;
 }

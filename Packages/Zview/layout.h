@@ -120,6 +120,10 @@ struct GZview_Dimension
 
     int32_t GetPositionCount() const { return aPositionMap.Count(); }
     GZview_ItemNumber GetItemAt(GZview_PositionIndex position) const { return aItemOrder[aPositionMap[position]].item; }
+    GZview_ItemNumber GetCurrentItem() const // -1: none
+    {
+        return aPositionMap.Has(nCurrentPosition) ? GetItemAt(nCurrentPosition) : GZview_ItemNumber();
+    }
     bool IsSelected(GZview_PositionIndex position) const
     {
         return std::binary_search(aSelection.begin(), aSelection.end(), position);
