@@ -103,23 +103,22 @@ void GTableView::TrackDimensionDrag(CPoint point)
 void GTableView::ShowDropTarget(CPoint point)
 {
     const GGridHit hit = GetGeometry().HitTest(point, DropMargin);
-    if (hit.area != m_drop.area || hit.slot != m_drop.slot || hit.flags != m_drop.flags) EraseDropFeedback();
+    if (hit.area != m_drop.area || hit.slot != m_drop.slot || hit.isBetween != m_drop.isBetween) EraseDropFeedback();
     GZview_Position place;
     int32_t index = 0;
     GetModel()->GetCurrentDimensionPlace(place, index);
     if (hit.area == static_cast<GGridHit::Area>(place) && hit.slot == index) return; // where it stands
     bool insertOk = false, replaceOk = false;
     GetDimensionDropRules(hit.area, hit.slot, insertOk, replaceOk);
-    const bool isBetween = hit.flags & GGridHit::Between;
     if (hit.area == GGridHit::Nothing)
         m_nDragCursor = GDrgobj_Cursor::Prohibit;
     else if (hit.area == GGridHit::Cells)
         m_nDragCursor = GDrgobj_Cursor::DimensionInfo;
     else
-        m_nDragCursor = isBetween && insertOk     ? GDrgobj_Cursor::DimensionAdd
-                        : !isBetween && replaceOk ? GDrgobj_Cursor::DimensionDrop
-                                                  : GDrgobj_Cursor::DimensionInfo;
-    if (hit.area > GGridHit::LayerBar || !(isBetween ? insertOk : replaceOk) || m_drop.area != GGridHit::Nothing)
+        m_nDragCursor = hit.isBetween && insertOk     ? GDrgobj_Cursor::DimensionAdd
+                        : !hit.isBetween && replaceOk ? GDrgobj_Cursor::DimensionDrop
+                                                      : GDrgobj_Cursor::DimensionInfo;
+    if (hit.area > GGridHit::LayerBar || !(hit.isBetween ? insertOk : replaceOk) || m_drop.area != GGridHit::Nothing)
         return;
     m_drop = hit;
     CDC dc(*this);
@@ -161,7 +160,7 @@ ErrorCode GTableView::DropDimension(CPoint point)
     const GZview_Position target = hit.Place();
     const auto count = static_cast<int32_t>(Layout().List(target).size());
     int32_t slot = hit.slot;
-    bool insert = hit.flags & GGridHit::Between || count == 0;
+    bool insert = hit.isBetween || count == 0;
     if (slot < 0) { // behind the last layer
         slot = count;
         insert = true;

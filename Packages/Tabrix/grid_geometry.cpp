@@ -141,85 +141,72 @@ void GGridGeometry::CountVisible(GZview_Layout& layout) const
 
 GGridHit GGridGeometry::HitTest(CPoint point, int32_t margin) const
 {
-    GGridHit hit;
     const auto [x, y] = point;
-    if (x < 0 || y < 0 || x > client.right || y > client.bottom) return hit;
-    const auto rows = static_cast<int32_t>(m_layout.aRowDimensions.size());
-    const auto columns = static_cast<int32_t>(m_layout.aColumnDimensions.size());
+    if (x < 0 || y < 0 || x > client.right || y > client.bottom) return {};
+    if (y <= rowHeight) return HitLayerBar(x, margin);
+    if (x < headerWidth + margin && y > headerHeight - rowHeight) return HitRowHeaders(point, margin);
+    if (m_layout.aColumnDimensions.empty() ? y < headerHeight : y <= headerHeight + margin)
+        return HitColumnHeaders(point, margin);
+    if (x <= headerWidth || y <= headerHeight) return {};
+    return {.area = GGridHit::Cells,
+            .row = (y - headerHeight) / rowHeight,
+            .column = (x - headerWidth) / columnWidth,
+            .slot = 0,
+            .rect = {headerWidth, headerHeight, client.right, client.bottom}};
+}
 
-    // The first line between two slots that is not left of the point, and whether the point is on it.
-    const auto findSlot = [&, px = x](const std::vector<int32_t>& edges, bool strictly) {
-        for (size_t i = 0; i < edges.size(); ++i) {
-            const int32_t line = edges[i] + margin;
-            if (strictly ? px >= line : px > line) continue;
-            hit.flags = i > 0 && line - px > 2 * margin ? GGridHit::On : GGridHit::Between;
-            hit.slot = static_cast<int32_t>(i) - (hit.flags == GGridHit::On ? 1 : 0);
-            return true;
-        }
-        return false;
-    };
-
-    if (y <= rowHeight) {
-        hit.area = GGridHit::LayerBar;
-        if (!findSlot(layerEdges, true)) { // behind the last box there is room for another
-            hit.flags = GGridHit::On;
-            hit.rect = {layerEdges.back(), 0, layerEdges.back() + 115, rowHeight};
-            return hit;
-        }
-        const int32_t left = layerEdges[static_cast<size_t>(hit.slot)];
-        const bool on = hit.flags & GGridHit::On;
-        hit.rect = {left, 0, on ? layerEdges[static_cast<size_t>(hit.slot) + 1] : left, rowHeight};
-        return hit;
+// The slot that x lies in, or the line before it, which is as wide as the margin on both sides. Behind the last one
+// nothing is changed.
+static void FindSlot(const std::vector<int32_t>& edges, int32_t x, int32_t margin, GGridHit& hit)
+{
+    for (size_t i = 0; i < edges.size(); ++i) {
+        const int32_t line = edges[i] + margin;
+        if (x > line) continue;
+        const bool isInside = i > 0 && line - x > 2 * margin;
+        hit.isBetween = !isInside;
+        hit.slot = static_cast<int32_t>(i) - isInside;
+        hit.rect.left = edges[i - isInside];
+        hit.rect.right = edges[i];
+        return;
     }
+}
 
-    if (x < headerWidth + margin && y > headerHeight - rowHeight) {
-        hit.area = GGridHit::RowHeaders;
-        if (y > headerHeight) hit.row = (y - headerHeight) / rowHeight;
-        if (rows == 0) {
-            hit.slot = 0;
-            hit.flags = GGridHit::On;
-            hit.rect = {0, headerHeight, columnWidth, client.bottom};
-        } else if (findSlot(labelEdges, false)) {
-            const int32_t left = labelEdges[static_cast<size_t>(hit.slot)];
-            const bool on = hit.flags & GGridHit::On;
-            hit.rect = {left, headerHeight, on ? labelEdges[static_cast<size_t>(hit.slot) + 1] : left, client.bottom};
-        }
-        return hit;
-    }
+GGridHit GGridGeometry::HitLayerBar(int32_t x, int32_t margin) const
+{
+    constexpr int32_t NewBox = 115; // behind the last box there is room for another
+    const int32_t end = layerEdges.back();
+    GGridHit hit{.area = GGridHit::LayerBar, .rect = {end, 0, end + NewBox, rowHeight}};
+    FindSlot(layerEdges, x, margin, hit);
+    return hit;
+}
 
-    if (columns > 0 ? y <= headerHeight + margin : y < headerHeight) {
-        hit.area = GGridHit::ColumnHeaders;
-        if (x >= headerWidth) hit.column = (x - headerWidth) / columnWidth;
-        if (columns == 0) {
-            hit.slot = 0;
-            hit.flags = GGridHit::On;
-            hit.rect = {headerWidth, rowHeight, client.right, headerHeight};
-            return hit;
-        }
-        hit.slot = std::min(y / rowHeight, columns) - 1;
-        const int32_t top = (hit.slot + 1) * rowHeight;
-        const int32_t end =
-            IsInnermost(GZview_Position::Column, hit.slot) ? headerHeight : top + rowHeight; // of the labels
-        const int32_t bottom = x < headerWidth ? top + rowHeight : end; // of what is under the point
-        if (y < top + margin || y > bottom - margin) {
-            const int32_t line = y < top + margin ? top : end;
-            if (line == end) ++hit.slot;
-            hit.flags = GGridHit::Between;
-            hit.rect = {headerWidth, line, client.right, line};
-        } else {
-            hit.flags = GGridHit::On;
-            hit.rect = {headerWidth, top, client.right, end};
-        }
-        return hit;
-    }
-
-    if (x > headerWidth && y > headerHeight) {
-        hit.area = GGridHit::Cells;
-        hit.row = (y - headerHeight) / rowHeight;
-        hit.column = (x - headerWidth) / columnWidth;
+GGridHit GGridGeometry::HitRowHeaders(CPoint point, int32_t margin) const
+{
+    GGridHit hit{.area = GGridHit::RowHeaders, .rect = {0, headerHeight, columnWidth, client.bottom}};
+    if (point.y > headerHeight) hit.row = (point.y - headerHeight) / rowHeight;
+    if (m_layout.aRowDimensions.empty())
         hit.slot = 0;
-        hit.flags = GGridHit::On;
-        hit.rect = {headerWidth, headerHeight, client.right, client.bottom};
-    }
+    else
+        FindSlot(labelEdges, point.x, margin, hit);
+    return hit;
+}
+
+GGridHit GGridGeometry::HitColumnHeaders(CPoint point, int32_t margin) const
+{
+    const auto [x, y] = point;
+    GGridHit hit{
+        .area = GGridHit::ColumnHeaders, .slot = 0, .rect = {headerWidth, rowHeight, client.right, headerHeight}};
+    if (x >= headerWidth) hit.column = (x - headerWidth) / columnWidth;
+    const auto count = static_cast<int32_t>(m_layout.aColumnDimensions.size());
+    if (count == 0) return hit;
+    hit.slot = std::min(y / rowHeight, count) - 1;
+    hit.rect = GetStripRect(GZview_Position::Column, hit.slot);
+    const int32_t top = hit.rect.top, end = hit.rect.bottom;
+    const int32_t bottom = x < headerWidth ? top + rowHeight : end; // names have one line, labels may have two
+    const bool isAbove = y < top + margin;
+    const bool isBelow = y > bottom - margin;
+    hit.isBetween = isAbove || isBelow;
+    if (hit.isBetween) hit.rect.top = hit.rect.bottom = isAbove ? top : end;
+    if (isBelow && !isAbove) ++hit.slot;
     return hit;
 }

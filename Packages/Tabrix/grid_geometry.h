@@ -21,16 +21,11 @@ struct GGridHit
         Cells = 3,
         Nothing = 4
     };
-    enum Flag
-    {
-        Between = 1, // on the line between two slots; the rectangle is that line
-        On = 2       // inside a slot
-    };
     Area area = Nothing;
     int32_t row = -1; // counted from the first visible one
     int32_t column = -1;
-    int32_t slot = -1; // place in the list of the area's dimensions
-    unsigned flags = 0;
+    int32_t slot = -1;      // place in the list of the area's dimensions
+    bool isBetween = false; // on the line before that slot, which is then the rectangle
     CRect rect;
 
     GZview_Position Place() const { return static_cast<GZview_Position>(area); } // of headers and the layer bar
@@ -95,5 +90,9 @@ public:
     std::vector<int32_t> layerEdges;
 
 private:
+    GGridHit HitLayerBar(int32_t x, int32_t margin) const;
+    GGridHit HitRowHeaders(CPoint point, int32_t margin) const;
+    GGridHit HitColumnHeaders(CPoint point, int32_t margin) const;
+
     const GZview_Layout& m_layout;
 };
