@@ -48,6 +48,8 @@ class PFocal_TimeSeriesConverter
 public:
     // 5000 for a periodicity that nothing converts to, and for more than 32000 periods.
     ErrorCode SetUp(PFocal_Table& table, const GTscalc_Settings& view);
+    // For one dimension: inactive when that is not the time series.
+    ErrorCode SetUp(PFocal_Table& table, const GTscalc_Settings& view, int32_t dimension);
 
     // The view shows computed cells.
     bool IsActive() const { return m_periods != nullptr; }

@@ -96,10 +96,7 @@ ErrorCode GFocal_Save(GFocal_Handle handle)
 
 ErrorCode GFocal_NeedsPurge(GFocal_Handle handle, bool& needed)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        needed = std::ranges::any_of(table.dimensions, [](const auto& dimension) { return dimension.deleted > 0; });
-        return 0;
-    });
+    return PFocal_Tell(handle, needed, [](const PFocal_Table& table) { return table.HasDeletedItems(); });
 }
 
 // ---- From the state to the components ----
@@ -112,8 +109,7 @@ ErrorCode PFocal_Table::WriteBack()
     GLOG_TRY(WriteFieldDirectories());
     GLOG_TRY(WriteFileId());
     GLOG_TRY(WriteLanguageTable());
-    if (std::ranges::any_of(dimensions, [](const auto& dimension) { return dimension.deleted > 0; }))
-        GLOG_TRY(PFocal_PurgeDeletedItems(*this));
+    GLOG_TRY(PFocal_PurgeDeletedItems(*this));
     GLOG_TRY(WriteDimensionDirectory());
     if (HasFlag(PFOCAL_CODED_EXTRACT)) GLOG_TRY(WriteExtractRecord());
     return WriteFileInformation();
@@ -129,14 +125,11 @@ ErrorCode PFocal_Table::WriteFieldDirectories()
 ErrorCode PFocal_Table::WriteFieldDirectory(int32_t dimension)
 {
     PFocal_Dimension& state = Dimension(dimension);
-    std::vector<PFocal_FieldRecord>& fields = state.fields;
     for (const PFocal_DimensionLanguage& language : state.languages)
-        if (static_cast<size_t>(language.labelField) < fields.size()) // what labels the items is a label
+        if (static_cast<size_t>(language.labelField) < state.fields.size()) // what labels the items is a label
             state.Field(language.labelField).flags &= ~(PFOCAL_NOT_LABEL | PFOCAL_HIDDEN_FIELD);
     GIfile_Array rows;
-    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(fields.size()), PFocal_FieldRecord::Size));
-    for (size_t i = 0; i < fields.size(); ++i)
-        fields[i].Write(rows.EditRow(static_cast<int32_t>(i)));
+    GLOG_TRY(PFocal_WriteRows(state.fields, rows));
     return GIfile_WriteComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, 0, rows);
 }
 
@@ -159,10 +152,11 @@ ErrorCode PFocal_Table::WriteFileId()
 ErrorCode PFocal_Table::WriteLanguageTable()
 {
     if (!hasLanguageTable) return 0;
+    std::vector<PFocal_LanguageRecord> records;
+    for (const PFocal_Language& language : languages)
+        records.push_back(language.record);
     GIfile_Array rows;
-    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(languages.size()), PFocal_LanguageRecord::Size));
-    for (size_t i = 0; i < languages.size(); ++i)
-        languages[i].record.Write(rows.EditRow(static_cast<int32_t>(i)));
+    GLOG_TRY(PFocal_WriteRows(records, rows));
     GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_INFO, languageComponent, rows));
 
     GIfile_Array places;
@@ -177,21 +171,31 @@ ErrorCode PFocal_Table::WriteLanguageTable()
     return GIfile_WriteComponent(file.get(), PFOCAL_INFO, PFOCAL_EXTENDED_INFORMATION, numbers);
 }
 
-ErrorCode PFocal_MakeExtendedRecords(const PFocal_Dimension& dimension, GIfile_Array& rows)
+namespace {
+
+// What the file keeps of a dimension in each language.
+ErrorCode MakeExtendedRecords(const PFocal_Dimension& dimension, GIfile_Array& rows)
 {
-    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(dimension.languages.size()),
-                               PFocal_ExtendedDimensionRecord::Size));
-    for (size_t i = 0; i < dimension.languages.size(); ++i) {
-        const PFocal_DimensionLanguage& language = dimension.languages[i];
-        PFocal_ExtendedDimensionRecord record;
+    std::vector<PFocal_ExtendedDimensionRecord> records;
+    for (const PFocal_DimensionLanguage& language : dimension.languages) {
+        PFocal_ExtendedDimensionRecord& record = records.emplace_back();
         record.name = language.name;
         record.labelField = language.labelField;
         record.itemNotesField = language.itemNotesField;
         record.notes = language.notes;
         record.description = language.description;
-        record.Write(rows.EditRow(static_cast<int32_t>(i)));
     }
-    return 0;
+    return PFocal_WriteRows(records, rows);
+}
+
+} // namespace
+
+ErrorCode PFocal_AddExtendedRecords(PFocal_Table& table, int32_t dimension)
+{
+    PFocal_Dimension& state = table.Dimension(dimension);
+    GIfile_Array rows;
+    GLOG_TRY(MakeExtendedRecords(state, rows));
+    return GIfile_AddComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, state.extendedRecords, rows);
 }
 
 ErrorCode PFocal_Table::WriteDimensionDirectory()
@@ -199,15 +203,14 @@ ErrorCode PFocal_Table::WriteDimensionDirectory()
     GIfile_Array rows;
     for (int32_t i = 0; i < DimensionCount() && hasLanguageTable; ++i) {
         const PFocal_Dimension& dimension = Dimension(i);
-        GLOG_TRY(PFocal_MakeExtendedRecords(dimension, rows));
+        GLOG_TRY(MakeExtendedRecords(dimension, rows));
         GLOG_TRY(GIfile_WriteComponent(file.get(), PFOCAL_FIRST_DIMENSION + i, dimension.extendedRecords, rows));
     }
 
-    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, DimensionCount(), PFocal_DimensionRecord::Size));
-    for (int32_t i = 0; i < DimensionCount(); ++i) {
-        const PFocal_Dimension& dimension = Dimension(i);
+    std::vector<PFocal_DimensionRecord> records;
+    for (const PFocal_Dimension& dimension : dimensions) {
         const PFocal_DimensionLanguage& first = dimension.languages[0];
-        PFocal_DimensionRecord record;
+        PFocal_DimensionRecord& record = records.emplace_back();
         record.items = dimension.items;
         record.exponent = dimension.exponent;
         record.type = dimension.type;
@@ -216,8 +219,8 @@ ErrorCode PFocal_Table::WriteDimensionDirectory()
         record.name = first.name;
         record.description = first.description;
         record.notes = first.notes;
-        record.Write(rows.EditRow(i));
     }
+    GLOG_TRY(PFocal_WriteRows(records, rows));
     return GIfile_WriteComponent(file.get(), PFOCAL_INFO, PFOCAL_DIMENSIONS, rows);
 }
 

@@ -131,16 +131,7 @@ ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
     if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5611);
-    bool stop = false;
-    for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
-        const PFocal_Dimension& state = table.Dimension(dimension);
-        if (item >= state.Slots()) break;
-        if (!state.HasItem(item)) continue;
-        GLOG_TRY(values.Seek(item));
-        GLOG_TRY(visit(item, values.GetDay(), stop));
-        GLOG_TRY(values.Refresh());
-    }
-    return 0;
+    return values.ForEachItem([&](int32_t item, bool& stop) { return visit(item, values.GetDay(), stop); });
 }
 
 ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item, bool& found)
@@ -341,14 +332,10 @@ private:
 
     ErrorCode DeleteNotes()
     {
-        for (size_t slot = 0; slot < m_state.languages.size(); ++slot)
-            for (const int32_t item : m_items) {
-                const std::vector<uint8_t>& bits = m_state.languages[slot].noteBits;
-                const auto byte = static_cast<size_t>(item >> 3);
-                if (byte < bits.size() && (bits[byte] & 0x80 >> (item & 7)) != 0)
-                    GLOG_TRY(
-                        PFocal_SetItemNote(m_table, m_dimension, m_table.languages[slot].record.language, item, {}));
-            }
+        for (const PFocal_Language& language : m_table.languages)
+            for (const int32_t item : m_items)
+                if (PFocal_HasItemNote(m_table, m_dimension, language.record.language, item))
+                    GLOG_TRY(PFocal_SetItemNote(m_table, m_dimension, language.record.language, item, {}));
         return 0;
     }
 

@@ -114,13 +114,6 @@ ErrorCode PFocal_Table::CheckTimeSeries() const
     return PFocal_HasTimeSeries(*this) ? 0 : GLOG_FAIL(5592);
 }
 
-ErrorCode PFocal_Table::GetExtractRecord(GFocal_ExtractInfo*& record)
-{
-    if (!HasFlag(PFOCAL_CODED_EXTRACT)) return GLOG_FAIL(5645);
-    record = &extract;
-    return 0;
-}
-
 // ---- Cells ----
 
 uint32_t PFocal_CellIndex(const PFocal_Table& table, std::span<const int32_t> positions)

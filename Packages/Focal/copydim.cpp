@@ -129,9 +129,7 @@ private:
                 field.language = 0;
             return 0;
         }
-        GIfile_Array records;
-        GLOG_TRY(PFocal_MakeExtendedRecords(State(), records));
-        return GIfile_AddComponent(m_target.file.get(), Subfile(), State().extendedRecords, records);
+        return PFocal_AddExtendedRecords(m_target, m_place);
     }
 
     CString FindFreeName(const CString& wanted) const
@@ -177,8 +175,7 @@ private:
     {
         if (m_source.hasLanguageTable || State().languages[0].itemNotesField == 0) return 0;
         for (int32_t item = 0; item < State().Slots() && m_target.languages.size() > 1; ++item) {
-            if (PFocal_GetPackedNumber(State().languages[0].noteBits.data(), 1, static_cast<uint32_t>(item)) == 0)
-                continue;
+            if (!State().languages[0].hasNote[static_cast<size_t>(item)]) continue;
             CString note;
             GLOG_TRY(GFocal_GetItemNote(m_target.slot, m_place, PFocal_FirstLanguage(m_target), item, note));
             for (size_t slot = 1; slot < m_target.languages.size(); ++slot)

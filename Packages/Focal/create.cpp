@@ -129,10 +129,7 @@ ErrorCode PFocal_Table::CreateDimensionSubfile(int32_t dimension)
     }
     GLOG_TRY(GIfile_WriteComponent(file.get(), subfile, firstBlock, component));
 
-    if (hasLanguageTable) {
-        GLOG_TRY(PFocal_MakeExtendedRecords(state, component));
-        GLOG_TRY(GIfile_AddComponent(file.get(), subfile, state.extendedRecords, component));
-    }
+    if (hasLanguageTable) GLOG_TRY(PFocal_AddExtendedRecords(*this, dimension));
     changed = true;
     return 0;
 }

@@ -1,35 +1,17 @@
 #include "Packages/Focal/extrbuf.h"
-#include "Packages/Focal/focal_p.h"
+#include "Packages/Focal/opening.h"
+#include "Platform/Base/file.h"
+
+// Record extracts: making and describing them, and reading and writing their records one by one.
 
 namespace {
 
 constexpr int32_t MostDescription = 50;
 
-// Extracts are for one thread: the calls take no lock.
-template <class Body>
-ErrorCode Call(GFocal_Handle handle, Body&& body, const GLog_Place& place = GLog_Place::current())
-{
-    if (PFocal_TheEngine().threadSafe) return GLog_LogError(5683, place);
-    return PFocal_Call(handle, GFocal_LockMode::None, std::forward<Body>(body), place);
-}
-
-template <class Body>
-ErrorCode CallExtract(GFocal_Handle handle, Body&& body, const GLog_Place& place = GLog_Place::current())
-{
-    return Call(
-        handle,
-        [&](PFocal_Table& table) -> ErrorCode {
-            GFocal_ExtractInfo* extract = nullptr;
-            GLOG_TRY(table.GetExtractRecord(extract));
-            return body(table, *extract);
-        },
-        place);
-}
-
 template <class Value>
 ErrorCode GetField(GFocal_Handle handle, Value GFocal_ExtractInfo::*field, Value& value)
 {
-    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
         value = extract.*field;
         return 0;
     });
@@ -37,7 +19,7 @@ ErrorCode GetField(GFocal_Handle handle, Value GFocal_ExtractInfo::*field, Value
 
 ErrorCode SetId(GFocal_Handle handle, int32_t GFocal_ExtractInfo::*field, int32_t id)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
         extract.*field = id;
         table.changed = true;
         return 0;
@@ -49,19 +31,9 @@ bool IsNumeric(const PFocal_Table& table)
     return table.HasFlag(PFOCAL_CODED_EXTRACT) && table.HasFlag(PFOCAL_NUMERIC_EXTRACT);
 }
 
-int32_t BitsForCodes(uint32_t codeCount)
-{
-    return codeCount <= 2       ? 1
-           : codeCount <= 4     ? 2
-           : codeCount <= 16    ? 4
-           : codeCount <= 256   ? 8
-           : codeCount <= 65536 ? 16
-                                : 32;
-}
-
 ErrorCode Create(GFocal_Handle handle, bool missingValues, GFocal_ExtractKind kind, const GFocal_ExtractInfo& extract)
 {
-    return Call(handle, [&](PFocal_Table& table) -> ErrorCode {
+    return PFocal_CallUnlocked(handle, [&](PFocal_Table& table) -> ErrorCode {
         if (table.HasFlag(PFOCAL_CODED_EXTRACT)) return GLOG_FAIL(5644);
         table.extract = extract;
         table.extract.writable = true;
@@ -102,7 +74,7 @@ ErrorCode FindNumbers(PFocal_Table& table, PFocal_NumericExtractBuffer*& numbers
 
 } // namespace
 
-// What the table does with its extract.
+// ---- With the table ----
 
 ErrorCode PFocal_Table::WriteExtractRecord()
 {
@@ -157,7 +129,7 @@ ErrorCode PFocal_Table::CloseExtractBuffers(bool save)
     return code == 0 ? 0 : GLOG_FAIL(code);
 }
 
-// Making and describing an extract.
+// ---- Making and describing an extract ----
 
 ErrorCode GFocal_CreateExtract(GFocal_Handle table, bool missingValues, GFocal_ExtractKind kind, bool packed)
 {
@@ -171,13 +143,13 @@ ErrorCode GFocal_CreateCodedExtract(GFocal_Handle table, bool missingValues, GFo
 {
     GFocal_ExtractInfo extract;
     extract.codeStorage = GFocal_CodeStorage::Packed;
-    extract.bitsPerCode = BitsForCodes(codeCount);
+    extract.bitsPerCode = PFocal_GetBitsPerCode(std::max(codeCount, 1u) - 1);
     return Create(table, missingValues, kind, extract);
 }
 
 ErrorCode GFocal_IsCodedExtract(GFocal_Handle handle, bool& coded)
 {
-    return Call(handle, [&](PFocal_Table& table) -> ErrorCode {
+    return PFocal_CallUnlocked(handle, [&](PFocal_Table& table) -> ErrorCode {
         coded = table.HasFlag(PFOCAL_CODED_EXTRACT);
         return 0;
     });
@@ -185,7 +157,7 @@ ErrorCode GFocal_IsCodedExtract(GFocal_Handle handle, bool& coded)
 
 ErrorCode GFocal_GetExtractInfo(GFocal_Handle handle, GFocal_ExtractInfo& info)
 {
-    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
         info = extract;
         return 0;
     });
@@ -193,7 +165,7 @@ ErrorCode GFocal_GetExtractInfo(GFocal_Handle handle, GFocal_ExtractInfo& info)
 
 ErrorCode GFocal_GetExtractKind(GFocal_Handle handle, GFocal_ExtractKind& kind)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
         kind = IsNumeric(table) ? GFocal_ExtractKind::Numeric : GFocal_ExtractKind::Coded;
         return 0;
     });
@@ -201,7 +173,7 @@ ErrorCode GFocal_GetExtractKind(GFocal_Handle handle, GFocal_ExtractKind& kind)
 
 ErrorCode GFocal_GetExtractCoding(GFocal_Handle handle, bool& undecided, bool& packed)
 {
-    return CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table&, GFocal_ExtractInfo& extract) -> ErrorCode {
         undecided =
             extract.codeStorage != GFocal_CodeStorage::Packed && extract.codeStorage != GFocal_CodeStorage::RunLength;
         if (!undecided) packed = extract.codeStorage == GFocal_CodeStorage::Packed;
@@ -241,7 +213,7 @@ ErrorCode GFocal_SetExtractProcessId(GFocal_Handle handle, int32_t id)
 
 ErrorCode GFocal_SetExtractDescription(GFocal_Handle handle, const CString& text)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
         if (text.GetLength() > MostDescription) return GLOG_FAIL(5000);
         GLOG_TRY(table.CheckDimension(0));
         table.dimensions[0].languages[0].description = text;
@@ -250,11 +222,11 @@ ErrorCode GFocal_SetExtractDescription(GFocal_Handle handle, const CString& text
     });
 }
 
-// The record cursor.
+// ---- The record cursor ----
 
 ErrorCode GFocal_RewindCodedExtract(GFocal_Handle handle, bool& empty)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
         if (extract.writingCodes) return GLOG_FAIL(5673);
         if (!table.codeBuffer) table.codeBuffer = std::make_shared<PFocal_CodedExtractBuffer>(table);
         GLOG_TRY(table.codeBuffer->Rewind());
@@ -265,7 +237,7 @@ ErrorCode GFocal_RewindCodedExtract(GFocal_Handle handle, bool& empty)
 
 ErrorCode GFocal_SkipExtractRecord(GFocal_Handle handle, bool& more)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
         PFocal_CodedExtractBuffer* codes = nullptr;
         GLOG_TRY(FindCodes(table, codes));
         GLOG_TRY(codes->Skip());
@@ -276,7 +248,7 @@ ErrorCode GFocal_SkipExtractRecord(GFocal_Handle handle, bool& more)
 
 ErrorCode GFocal_GetExtractCode(GFocal_Handle handle, bool& flag)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
         PFocal_CodedExtractBuffer* codes = nullptr;
         GLOG_TRY(FindFlags(table, codes));
         if (!codes->HasRecord()) return GLOG_FAIL(5648);
@@ -294,7 +266,7 @@ ErrorCode GFocal_ReadExtractCode(GFocal_Handle handle, bool& flag)
 
 ErrorCode GFocal_NextExtractCode(GFocal_Handle handle, bool& more, bool& flag)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
         PFocal_CodedExtractBuffer* codes = nullptr;
         GLOG_TRY(FindFlags(table, codes));
         more = codes->HasRecord();
@@ -313,7 +285,7 @@ ErrorCode GFocal_ReadExtractCodes(GFocal_Handle handle, uint32_t& code)
 
 ErrorCode GFocal_NextExtractCodes(GFocal_Handle handle, bool& more, uint32_t& code)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
         PFocal_CodedExtractBuffer* codes = nullptr;
         GLOG_TRY(FindCodes(table, codes));
         more = codes->HasRecord();
@@ -325,7 +297,7 @@ ErrorCode GFocal_NextExtractCodes(GFocal_Handle handle, bool& more, uint32_t& co
 
 ErrorCode GFocal_RewindNumericExtract(GFocal_Handle handle, bool& empty)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
         if (!IsNumeric(table)) return GLOG_FAIL(5638);
         if (extract.writingNumbers) return GLOG_FAIL(5673);
         if (!table.numberBuffer) table.numberBuffer = std::make_shared<PFocal_NumericExtractBuffer>(table);
@@ -344,7 +316,7 @@ ErrorCode GFocal_ReadExtractNumber(GFocal_Handle handle, double& value, bool& mi
 
 ErrorCode GFocal_NextExtractNumber(GFocal_Handle handle, bool& more, double& value, bool& missing)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
         PFocal_NumericExtractBuffer* numbers = nullptr;
         GLOG_TRY(FindNumbers(table, numbers));
         more = numbers->HasRecord();
@@ -357,7 +329,7 @@ ErrorCode GFocal_NextExtractNumber(GFocal_Handle handle, bool& more, double& val
 
 ErrorCode GFocal_WriteExtractCode(GFocal_Handle handle, uint8_t code)
 {
-    return CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
         if (!extract.writable) return GLOG_FAIL(5000);
         if (extract.writingCodes) return GLOG_FAIL(5673);
         if (extract.codeStorage != GFocal_CodeStorage::Packed) return GLOG_FAIL(5649);
@@ -367,5 +339,53 @@ ErrorCode GFocal_WriteExtractCode(GFocal_Handle handle, uint8_t code)
             table.changed = true;
         }
         return table.codeBuffer->PutCode(code);
+    });
+}
+
+// ---- Copying an extract without its records ----
+
+namespace {
+
+ErrorCode CopyContainer(std::string_view target, std::string_view source)
+{
+    PFocal_OpenedTable table;
+    GLOG_TRY(table.Open(source));
+    if (!table->HasFlag(PFOCAL_CODED_EXTRACT)) return GLOG_FAIL(5638);
+    GLOG_TRY(GIfile_Compact(table->file.get(), target));
+    return table.Close();
+}
+
+// The storage of the codes is decided anew by the first append; numbers keep minimum and scale.
+ErrorCode RemoveRecords(std::string_view path)
+{
+    PFocal_OpenedTable table;
+    GLOG_TRY(table.Open(path, GFocal_OpenMode::Write));
+    GLOG_TRY(table->CloseExtractBuffers(false));
+    GLOG_TRY(GIfile_DeleteSubfile(table->file.get(), PFOCAL_EXTRACT_CODES));
+    if (table->HasFlag(PFOCAL_NUMERIC_EXTRACT))
+        GLOG_TRY(GIfile_DeleteSubfile(table->file.get(), PFOCAL_EXTRACT_NUMBERS));
+    table->extract.recordCount = 0;
+    table->extract.bitsPerCode = 0;
+    table->extract.codeStorage = GFocal_CodeStorage::Undecided;
+    table->extract.numberKind = 32;
+    table->extract.writable = true;
+    table->changed = true;
+    GLOG_TRY(table->WriteExtractRecord());
+    return table.Close();
+}
+
+} // namespace
+
+ErrorCode GFocal_CopyExtractTable(std::string_view target, std::string_view source, int32_t guard)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        if (guard != GFocal_CopyExtractGuard) return GLOG_FAIL(5012);
+        if (FileExists(target)) return GLOG_FAIL(5010);
+        GLOG_TRY(CopyContainer(target, source));
+        if (const ErrorCode code = RemoveRecords(target)) {
+            static_cast<void>(RemoveFile(target));
+            return GLOG_FAIL(code);
+        }
+        return 0;
     });
 }

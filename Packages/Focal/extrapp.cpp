@@ -1,5 +1,4 @@
 #include "Packages/Focal/extrbuf.h"
-#include "Packages/Focal/focal_p.h"
 
 #include <cmath>
 #include <limits>
@@ -104,12 +103,7 @@ ErrorCode ScanCodes(GFocal_ExtractInfo& extract, GFocal_CodeSource& source, Pass
         return 0;
     }));
     if (records == 0) return 0;
-    const int32_t bits = highest <= 1       ? 1
-                         : highest <= 3     ? 2
-                         : highest <= 15    ? 4
-                         : highest <= 255   ? 8
-                         : highest <= 65535 ? 16
-                                            : 32;
+    const int32_t bits = PFocal_GetBitsPerCode(highest);
     extract.bitsPerCode = bits;
     if (extract.codeStorage == GFocal_CodeStorage::Undecided) {
         const bool shorter =
@@ -370,25 +364,19 @@ ErrorCode AppendNumbers(PFocal_Table& table, uint32_t expected, GFocal_NumberSou
 
 ErrorCode GFocal_AppendCodedExtract(GFocal_Handle handle, uint32_t expectedCount, GFocal_CodeSource& source)
 {
-    if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5683);
-    return PFocal_Call(handle, GFocal_LockMode::None, [&](PFocal_Table& table) -> ErrorCode {
-        GFocal_ExtractInfo* extract = nullptr;
-        GLOG_TRY(table.GetExtractRecord(extract));
-        if (!extract->writable) return GLOG_FAIL(5000);
-        if (extract->writingCodes) return GLOG_FAIL(5673);
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, const GFocal_ExtractInfo& extract) -> ErrorCode {
+        if (!extract.writable) return GLOG_FAIL(5000);
+        if (extract.writingCodes) return GLOG_FAIL(5673);
         return AppendCodes(table, expectedCount, source);
     });
 }
 
 ErrorCode GFocal_AppendNumericExtract(GFocal_Handle handle, uint32_t expectedCount, GFocal_NumberSource& source)
 {
-    if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5683);
-    return PFocal_Call(handle, GFocal_LockMode::None, [&](PFocal_Table& table) -> ErrorCode {
-        GFocal_ExtractInfo* extract = nullptr;
-        GLOG_TRY(table.GetExtractRecord(extract));
-        if (!extract->writable) return GLOG_FAIL(5000);
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, const GFocal_ExtractInfo& extract) -> ErrorCode {
+        if (!extract.writable) return GLOG_FAIL(5000);
         if (!table.HasFlag(PFOCAL_NUMERIC_EXTRACT)) return GLOG_FAIL(5638);
-        if (extract->writingNumbers) return GLOG_FAIL(5673);
+        if (extract.writingNumbers) return GLOG_FAIL(5673);
         return AppendNumbers(table, expectedCount, source);
     });
 }

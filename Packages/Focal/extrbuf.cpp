@@ -1,13 +1,16 @@
 #include "Packages/Focal/extrbuf.h"
 
-#include "Packages/Focal/focal_p.h"
-
 #include <algorithm>
 
 ErrorCode PFocal_NumericKindToSize(int32_t kind, int32_t& size)
 {
     size = kind == 8 ? 2 : kind == 16 ? 4 : kind == 32 ? 8 : 0;
     return size == 0 ? GLOG_FAIL(5000) : 0;
+}
+
+int32_t PFocal_GetBitsPerCode(uint32_t highest)
+{
+    return highest <= 1 ? 1 : highest <= 3 ? 2 : highest <= 15 ? 4 : highest <= 255 ? 8 : highest <= 65535 ? 16 : 32;
 }
 
 ErrorCode PFocal_CheckExtractCode(uint32_t code, int32_t bits)

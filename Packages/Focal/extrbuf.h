@@ -1,11 +1,26 @@
 #pragma once
 
-#include "Packages/Focal/cells.h"
-#include "Packages/Ifile/ifile.h"
+#include "Packages/Focal/focal_p.h"
 
-#include <vector>
+// Extracts are for one thread: the calls take no lock. 5683 while the engine runs thread-safe.
+template <class Body>
+ErrorCode PFocal_CallUnlocked(GFocal_Handle handle, Body&& body, const GLog_Place& place = GLog_Place::current())
+{
+    if (PFocal_TheEngine().threadSafe) return GLog_LogError(5683, place);
+    return PFocal_Call(handle, GFocal_LockMode::None, std::forward<Body>(body), place);
+}
 
-struct PFocal_Table;
+// 5645 for a table that is no extract.
+template <class Body>
+ErrorCode PFocal_CallExtract(GFocal_Handle handle, Body&& body, const GLog_Place& place = GLog_Place::current())
+{
+    return PFocal_CallUnlocked(
+        handle,
+        [&](PFocal_Table& table) -> ErrorCode {
+            return table.HasFlag(PFOCAL_CODED_EXTRACT) ? body(table, table.extract) : GLOG_FAIL(5645);
+        },
+        place);
+}
 
 // The codes of an extract, record by record: one record is current, or none at the end. A window of decoded codes lies
 // over the stored component.
@@ -81,5 +96,7 @@ private:
 
 // The element size in bytes for a kind of numbers (8, 16 or 32 bits as the file names them). 5000 for another one.
 ErrorCode PFocal_NumericKindToSize(int32_t kind, int32_t& size);
+// The fewest bits that hold every code up to the highest.
+int32_t PFocal_GetBitsPerCode(uint32_t highest);
 // 5030 when a code needs more bits, 5000 for bits that no extract has.
 ErrorCode PFocal_CheckExtractCode(uint32_t code, int32_t bits);

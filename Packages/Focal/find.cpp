@@ -9,7 +9,7 @@ ErrorCode PFocal_CheckViewItem(PFocal_Table& table, const GTscalc_Settings& view
 {
     GLOG_TRY(table.CheckDimension(dimension));
     PFocal_TimeSeriesConverter converter;
-    if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
+    GLOG_TRY(converter.SetUp(table, view, dimension));
     converted = converter.IsConverting();
     if (converted) return position >= 0 && position < converter.GetPeriodCount() ? 0 : GLOG_FAIL(5600);
     GLOG_TRY(table.CheckItem(dimension, position));
@@ -136,7 +136,7 @@ ErrorCode GFocal_ForEachViewPeriod(GFocal_Handle handle, const GTscalc_Settings&
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
         PFocal_TimeSeriesConverter converter;
-        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
+        GLOG_TRY(converter.SetUp(table, view, dimension));
         if (!converter.IsConverting()) {
             GLOG_TRY(PFocal_ForEachCodeRecord(table, dimension, index, visit));
             return 0;
@@ -154,7 +154,7 @@ ErrorCode GFocal_GetViewItem(GFocal_Handle handle, const GTscalc_Settings& view,
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_TimeSeriesConverter converter;
-        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
+        GLOG_TRY(converter.SetUp(table, view, dimension));
         if (!converter.IsConverting()) {
             GLOG_TRY(PFocal_GetItemDate(table, dimension, position, day));
             return 0;
@@ -173,7 +173,7 @@ ErrorCode GFocal_SearchItems(GFocal_Handle handle, const GTscalc_Settings& view,
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(search.dimension));
         PFocal_TimeSeriesConverter converter;
-        if (PFocal_HasTimeSeries(table)) GLOG_TRY(converter.SetUp(table, view));
+        GLOG_TRY(converter.SetUp(table, view));
         GLOG_TRY(PFocal_SearchItems(table, converter, search, shown, items));
         return 0;
     });

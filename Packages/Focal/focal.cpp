@@ -28,18 +28,12 @@ ErrorCode GFocal_IsOpen(GFocal_Handle handle, bool& open)
 
 ErrorCode GFocal_GetPath(GFocal_Handle handle, std::string& path)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        path = table.path;
-        return 0;
-    });
+    return PFocal_Tell(handle, path, [](const PFocal_Table& table) { return table.path; });
 }
 
 ErrorCode GFocal_GetTableType(GFocal_Handle handle, int32_t& type)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        type = table.information.type;
-        return 0;
-    });
+    return PFocal_Tell(handle, type, [](const PFocal_Table& table) { return table.information.type; });
 }
 
 // ---- Texts of the table ----
@@ -239,9 +233,8 @@ ErrorCode GFocal_GetViewItemFieldTexts(GFocal_Handle handle, const GTscalc_Setti
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
         if (!table.hasLanguageTable && language == 1) language = 0;
-        const PFocal_Dimension& state = table.Dimension(dimension);
         PFocal_TimeSeriesConverter converter;
-        if (state.type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
+        GLOG_TRY(converter.SetUp(table, view, dimension));
         if (converter.IsConverting()) {
             GLOG_TRY(PFocal_FormatConvertedPeriods(converter, language, positions, texts, most));
             return 0;
@@ -260,7 +253,7 @@ ErrorCode GFocal_GetSortedViewItems(GFocal_Handle handle, const GTscalc_Settings
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_TimeSeriesConverter converter;
-        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(converter.SetUp(table, view));
+        GLOG_TRY(converter.SetUp(table, view, dimension));
         GLOG_TRY(PFocal_GetSortedItems(table, converter, dimension, shown, items));
         return 0;
     });
@@ -281,10 +274,7 @@ ErrorCode GFocal_ForEachItemFieldText(GFocal_Handle handle, int32_t dimension, i
 
 ErrorCode GFocal_IsLocked(GFocal_Handle handle, bool& locked)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        locked = table.HasFlag(PFOCAL_LOCKED);
-        return 0;
-    });
+    return PFocal_Tell(handle, locked, [](const PFocal_Table& table) { return table.HasFlag(PFOCAL_LOCKED); });
 }
 
 ErrorCode GFocal_SetLocked(GFocal_Handle& handle, bool lock)

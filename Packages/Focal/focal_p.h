@@ -74,8 +74,7 @@ struct PFocal_DimensionLanguage
     int32_t labelField = 0;     // directory index, as the next but one
     int32_t notes = 0;          // component of the dimension's subfile, 0: none
     int32_t itemNotesField = 0; // 0: none
-    // One bit for each slot, highest first: the item has a note.
-    std::vector<uint8_t> noteBits;
+    std::vector<bool> hasNote;  // by slot
 };
 
 // Which slot holds an item, by its code. A change of items marks it stale; the next look-up builds it again.
@@ -238,6 +237,10 @@ struct PFocal_Table
     bool HasFlag(int32_t flag) const { return (information.flags & flag) != 0; }
     bool HasCells() const { return information.type != GFOCAL_EXTRACT_DATA; }
     bool HasData() const { return HasCells() && !HasFlag(PFOCAL_NO_DATA); }
+    bool HasDeletedItems() const // since the last purge
+    {
+        return std::ranges::any_of(dimensions, [](const PFocal_Dimension& dimension) { return dimension.deleted > 0; });
+    }
     void SetFlag(int32_t flag, bool on)
     {
         information.flags = on ? information.flags | flag : information.flags & ~flag;
@@ -252,7 +255,6 @@ struct PFocal_Table
     ErrorCode UserFieldToIndex(int32_t dimension, int32_t field, int32_t& index) const;
     ErrorCode OpenFieldBlocks(int32_t dimension, int32_t index, PFocal_FieldBlocks& blocks) const;
     ErrorCode CheckedCellIndex(std::span<const int32_t> positions, uint32_t& cell) const;
-    ErrorCode GetExtractRecord(GFocal_ExtractInfo*& record);
     // 5000 for a language that the table does not have, 5595 for a text that its format has no room for.
     ErrorCode SetTitle(int32_t language, const CString& text);
     ErrorCode SetAuthor(int32_t language, const CString& text);
@@ -403,6 +405,31 @@ ErrorCode PFocal_Call(GFocal_Handle handle, GFocal_LockMode mode, Body&& body,
         place);
 }
 
+// The calls that only tell something of the table, and those that only change something that is written back with it.
+template <class Value, class Get>
+ErrorCode PFocal_Tell(GFocal_Handle handle, Value& value, Get&& get, const GLog_Place& place = GLog_Place::current())
+{
+    return PFocal_Call(
+        handle, GFocal_LockMode::Read,
+        [&](PFocal_Table& table) -> ErrorCode {
+            value = get(table);
+            return 0;
+        },
+        place);
+}
+template <class Change>
+ErrorCode PFocal_Change(GFocal_Handle handle, Change&& change, const GLog_Place& place = GLog_Place::current())
+{
+    return PFocal_Call(
+        handle, GFocal_LockMode::Write,
+        [&](PFocal_Table& table) -> ErrorCode {
+            change(table);
+            table.changed = true;
+            return 0;
+        },
+        place);
+}
+
 // The mode for walks that call back: alone and re-entrant, for a read-only handle shared.
 inline GFocal_LockMode PFocal_WalkMode(GFocal_Handle handle)
 {
@@ -433,14 +460,15 @@ uint32_t PFocal_CellIndex(const PFocal_Table& table, std::span<const int32_t> po
 // The first and last dates of a time series from its periods.
 ErrorCode PFocal_UpdateDateRange(PFocal_Table& table);
 bool PFocal_HasTimeSeries(const PFocal_Table& table);
-bool PFocal_IsPeriodicity(int32_t periodicity); // one of the six
+inline constexpr std::array PFOCAL_PERIODICITIES{1, 2, 4, 12, 52, 365}; // periods a year
+bool PFocal_IsPeriodicity(int32_t periodicity);
 ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t format);
 // The Id of a table, whatever its version. 5582 for anything else.
 ErrorCode PFocal_CheckFileId(const GIfile_Array& component, PFocal_IdRecord& id);
 // An Id without texts in the table's format: for the table itself and for each further language.
 ErrorCode PFocal_MakeFileId(const PFocal_Table& table, GIfile_Array& id);
-// What the file keeps of a dimension in each language, a row each.
-ErrorCode PFocal_MakeExtendedRecords(const PFocal_Dimension& dimension, GIfile_Array& rows);
+// Adds the component for what the file keeps of a dimension in each language.
+ErrorCode PFocal_AddExtendedRecords(PFocal_Table& table, int32_t dimension);
 ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& keywords, int32_t most);
 ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CString& keywords);
 

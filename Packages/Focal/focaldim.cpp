@@ -221,10 +221,7 @@ ErrorCode GFocal_SetDimensionNotes(GFocal_Handle handle, int32_t dimension, int3
 
 ErrorCode GFocal_GetDimensionCount(GFocal_Handle handle, int32_t& count)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        count = table.DimensionCount();
-        return 0;
-    });
+    return PFocal_Tell(handle, count, [](const PFocal_Table& table) { return table.DimensionCount(); });
 }
 
 ErrorCode GFocal_GetDimensionAttribute(GFocal_Handle handle, int32_t dimension, int32_t& rule)
@@ -252,21 +249,6 @@ ErrorCode GFocal_GetAllocatedItemCount(GFocal_Handle handle, int32_t dimension, 
     return GetOfDimension(handle, dimension, count, [](const auto& state) { return state.Slots(); });
 }
 
-namespace {
-
-ErrorCode GetCoarserPeriodicity(int32_t periodicity, int32_t& coarser)
-{
-    constexpr int32_t Periodicities[] = {1, 2, 4, 12, 52, 365};
-    for (size_t i = 1; i < std::size(Periodicities); ++i)
-        if (Periodicities[i] == periodicity) {
-            coarser = Periodicities[i - 1];
-            return 0;
-        }
-    return GLOG_FAIL(5000);
-}
-
-} // namespace
-
 ErrorCode GFocal_GetViewSlotCount(GFocal_Handle handle, int32_t dimension, int32_t& count)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
@@ -275,9 +257,10 @@ ErrorCode GFocal_GetViewSlotCount(GFocal_Handle handle, int32_t dimension, int32
         const PFocal_FileInformation& information = table.information;
         count = state.Slots();
         if (state.type != GFOCAL_TIME_SERIES_DIMENSION || information.periodicity <= 1) return 0;
-        int32_t coarser = 0, periods = 0;
-        GLOG_TRY(GetCoarserPeriodicity(information.periodicity, coarser));
-        GLOG_TRY(GJdate_CountPeriods(information.firstDate, information.lastDate, coarser, 1, periods));
+        const auto own = std::ranges::find(PFOCAL_PERIODICITIES, information.periodicity);
+        if (own == PFOCAL_PERIODICITIES.end()) return GLOG_FAIL(5000);
+        int32_t periods = 0; // of the next longer kind: the most that a view can make
+        GLOG_TRY(GJdate_CountPeriods(information.firstDate, information.lastDate, own[-1], 1, periods));
         count = std::max(count, periods + 1);
         return 0;
     });
@@ -287,12 +270,9 @@ ErrorCode GFocal_GetViewItemCount(GFocal_Handle handle, const GTscalc_Settings& 
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        const PFocal_Dimension& state = table.Dimension(dimension);
-        count = state.items;
-        if (state.type != GFOCAL_TIME_SERIES_DIMENSION) return 0;
         PFocal_TimeSeriesConverter converter;
-        GLOG_TRY(converter.SetUp(table, view));
-        if (converter.IsConverting()) count = converter.GetPeriodCount();
+        GLOG_TRY(converter.SetUp(table, view, dimension));
+        count = converter.IsConverting() ? converter.GetPeriodCount() : table.Dimension(dimension).items;
         return 0;
     });
 }

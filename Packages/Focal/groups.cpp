@@ -23,17 +23,17 @@ void MarkGroup(PFocal_Dimension& state, int32_t item, const PFocal_Group& group)
         state.flags[static_cast<size_t>(member)] |= PFOCAL_ITEM_MEMBER;
 }
 
-ErrorCode LoadNoteBits(PFocal_Table& table, int32_t dimension, int32_t notesField, std::vector<uint8_t>& bits)
+ErrorCode FindItemNotes(PFocal_Table& table, int32_t dimension, int32_t notesField, std::vector<bool>& hasNote)
 {
     const int32_t slots = table.Dimension(dimension).Slots();
-    bits.assign(static_cast<size_t>((slots + 7) / 8), 0);
+    hasNote.assign(static_cast<size_t>(slots), false);
     if (notesField == 0) return 0;
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, notesField));
     if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
     for (int32_t item = 0; item < slots; ++item) {
         GLOG_TRY(values.Seek(item));
-        if (values.GetNumber() != 0) bits[static_cast<size_t>(item >> 3)] |= static_cast<uint8_t>(0x80 >> (item & 7));
+        hasNote[static_cast<size_t>(item)] = values.GetNumber() != 0;
     }
     return 0;
 }
@@ -51,9 +51,9 @@ void PFocal_MarkGroups(PFocal_Dimension& dimension)
 ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
 {
     PFocal_Dimension& state = Dimension(dimension);
-    std::vector<std::vector<uint8_t>> noteBits;
+    std::vector<std::vector<bool>> hasNote; // by language slot
     for (const PFocal_DimensionLanguage& language : state.languages)
-        GLOG_TRY(LoadNoteBits(*this, dimension, language.itemNotesField, noteBits.emplace_back()));
+        GLOG_TRY(FindItemNotes(*this, dimension, language.itemNotesField, hasNote.emplace_back()));
 
     std::vector<uint8_t> flags(static_cast<size_t>(state.Slots()));
     std::map<int32_t, PFocal_Group> groups;
@@ -76,8 +76,8 @@ ErrorCode PFocal_Table::LoadItemFlags(int32_t dimension)
     }
 
     // Everything could be read.
-    for (size_t slot = 0; slot < noteBits.size(); ++slot)
-        state.languages[slot].noteBits = std::move(noteBits[slot]);
+    for (size_t slot = 0; slot < hasNote.size(); ++slot)
+        state.languages[slot].hasNote = std::move(hasNote[slot]);
     state.items = static_cast<int32_t>(std::ranges::count(flags, PFOCAL_ITEM_PRESENT));
     state.deleted = static_cast<int32_t>(std::ranges::count(flags, PFOCAL_ITEM_DELETED));
     state.firstFree = 0;

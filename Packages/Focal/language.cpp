@@ -18,62 +18,38 @@ ErrorCode EmptyComponent(PFocal_Table& table, int32_t subfile, int32_t component
     return GIfile_WriteComponent(table.file.get(), subfile, component, GIfile_Array());
 }
 
-// The names, descriptions and fields of a dimension in every language: their component. Writing the table back fills it
-// from the state.
-ErrorCode AddExtendedRecords(PFocal_Table& table, int32_t dimension, int32_t& component)
+// Back to a table without languages, in the file and in memory.
+void TakeLanguageTableOut(PFocal_Table& table)
 {
-    GIfile_Array records;
-    GLOG_TRY(PFocal_MakeExtendedRecords(table.Dimension(dimension), records));
-    GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, component, records));
-    return 0;
-}
-
-// A language table whose only language takes over the texts that the table has.
-ErrorCode WriteFirstLanguage(PFocal_Table& table, int32_t language, std::vector<int32_t>& extendedRecords)
-{
-    GIfile_File* file = table.file.get();
-    for (int32_t dimension = 0; dimension < table.DimensionCount(); ++dimension) {
-        int32_t component = 0;
-        GLOG_TRY(AddExtendedRecords(table, dimension, component));
-        extendedRecords.push_back(component);
+    for (const int32_t component : {PFOCAL_EXTENDED_INFORMATION, PFOCAL_LANGUAGES, PFOCAL_EXTENDED_DIMENSIONS}) {
+        bool exists = false;
+        if (GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, component, exists) == 0 && exists)
+            EmptyComponent(table, PFOCAL_INFO, component);
     }
-
-    GIfile_Array array;
-    GLOG_TRY(GIfile_AllocArray(array, 4, 1, table.DimensionCount()));
-    std::ranges::copy(extendedRecords, array.Edit<int32_t>().begin());
-    GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, PFOCAL_EXTENDED_DIMENSIONS, array));
-
-    GLOG_TRY(GIfile_AllocArray(array, 1, 2, 1, PFocal_LanguageRecord::Size));
-    PFocal_LanguageRecord{{}, language}.Write(array.EditRow(0));
-    GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, PFOCAL_LANGUAGES, array));
-
-    GLOG_TRY(GIfile_AllocArray(array, 4, 1, 2));
-    array.Edit<int32_t>()[0] = PFOCAL_LANGUAGES;
-    array.Edit<int32_t>()[1] = PFOCAL_EXTENDED_DIMENSIONS;
-    GLOG_TRY(GIfile_WriteComponent(file, PFOCAL_INFO, PFOCAL_EXTENDED_INFORMATION, array));
-    return 0;
+    for (int32_t dimension = 0; dimension < table.DimensionCount(); ++dimension)
+        if (const int32_t records = std::exchange(table.Dimension(dimension).extendedRecords, 0); records != 0)
+            EmptyComponent(table, PFOCAL_FIRST_DIMENSION + dimension, records);
+    table.languages[0].record = {};
+    table.hasLanguageTable = false;
+    table.languageComponent = table.extendedDimensionsComponent = 0;
 }
 
+// The first language takes over the texts that the table has.
 ErrorCode AddFirstLanguage(PFocal_Table& table, int32_t language)
 {
     if (table.languageComponent != 0 || table.extendedDimensionsComponent != 0) return GLOG_FAIL(5000);
-    std::vector<int32_t> extendedRecords;
-    if (const ErrorCode code = WriteFirstLanguage(table, language, extendedRecords)) {
-        for (const int32_t component : {PFOCAL_EXTENDED_INFORMATION, PFOCAL_LANGUAGES, PFOCAL_EXTENDED_DIMENSIONS}) {
-            bool exists = false;
-            if (GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, component, exists) == 0 && exists)
-                EmptyComponent(table, PFOCAL_INFO, component);
-        }
-        for (size_t i = 0; i < extendedRecords.size(); ++i)
-            EmptyComponent(table, PFOCAL_FIRST_DIMENSION + static_cast<int32_t>(i), extendedRecords[i]);
-        return GLOG_FAIL(code);
-    }
-    for (size_t i = 0; i < extendedRecords.size(); ++i)
-        table.dimensions[i].extendedRecords = extendedRecords[i];
     table.languages[0].record = {{}, language};
     table.hasLanguageTable = true;
     table.languageComponent = PFOCAL_LANGUAGES;
     table.extendedDimensionsComponent = PFOCAL_EXTENDED_DIMENSIONS;
+    ErrorCode code = 0;
+    for (int32_t dimension = 0; dimension < table.DimensionCount() && code == 0; ++dimension)
+        code = PFocal_AddExtendedRecords(table, dimension);
+    if (code == 0) code = table.WriteLanguageTable();
+    if (code != 0) {
+        TakeLanguageTableOut(table);
+        return GLOG_FAIL(code);
+    }
     table.changed = true;
     return 0;
 }
@@ -99,7 +75,7 @@ ErrorCode AddFurtherLanguage(PFocal_Table& table, int32_t language)
         PFocal_DimensionLanguage texts;
         texts.name = dimension.languages[0].name;
         texts.description = dimension.languages[0].description;
-        texts.noteBits.assign(static_cast<size_t>((dimension.Slots() + 7) / 8), 0);
+        texts.hasNote.resize(static_cast<size_t>(dimension.Slots()));
         dimension.languages.push_back(std::move(texts));
     }
     table.changed = true;
@@ -201,9 +177,8 @@ ErrorCode GFocal_DeleteLanguage(GFocal_Handle handle, int32_t language)
 
 ErrorCode GFocal_GetLanguageCount(GFocal_Handle handle, int32_t& count)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        count = table.hasLanguageTable ? static_cast<int32_t>(table.languages.size()) : 0;
-        return 0;
+    return PFocal_Tell(handle, count, [](const PFocal_Table& table) {
+        return table.hasLanguageTable ? static_cast<int32_t>(table.languages.size()) : 0;
     });
 }
 
@@ -227,16 +202,10 @@ ErrorCode GFocal_ForEachLanguage(GFocal_Handle handle, GFocal_LanguageVisitor vi
 
 ErrorCode GFocal_HasLanguage(GFocal_Handle handle, int32_t language, bool& has)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        has = table.FindLanguageSlot(language) >= 0;
-        return 0;
-    });
+    return PFocal_Tell(handle, has, [&](const PFocal_Table& table) { return table.FindLanguageSlot(language) >= 0; });
 }
 
 ErrorCode GFocal_HasLanguageTable(GFocal_Handle handle, bool& has)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        has = table.hasLanguageTable;
-        return 0;
-    });
+    return PFocal_Tell(handle, has, [](const PFocal_Table& table) { return table.hasLanguageTable; });
 }

@@ -11,26 +11,14 @@ template <class Record>
 ErrorCode ReadRows(const GIfile_Array& rows, std::vector<Record>& records)
 {
     if (!rows.Is(1, 2) || rows.GetColumns() != Record::Size) return GLOG_FAIL(5000);
-    records.resize(static_cast<size_t>(rows.GetRows()));
-    for (int32_t row = 0; Record & record : records)
-        GLOG_TRY(record.Read(rows.Row(row++)));
-    return 0;
-}
-
-template <class Record>
-ErrorCode WriteRows(const std::vector<Record>& records, GIfile_Array& rows)
-{
-    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(records.size()), Record::Size));
-    for (int32_t row = 0; const Record& record : records)
-        record.Write(rows.EditRow(row++));
-    return 0;
+    return PFocal_ReadRows(rows, records);
 }
 
 ErrorCode WriteDirectory(PFocal_Table& table, const PFocal_MapDirectory& directory)
 {
     if (table.readOnlyFile) return GLOG_FAIL(5593);
     GIfile_Array rows;
-    GLOG_TRY(WriteRows(directory, rows));
+    GLOG_TRY(PFocal_WriteRows(directory, rows));
     GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_MAPS, 0, rows));
     return 0;
 }
@@ -154,7 +142,7 @@ ErrorCode PFocal_WriteMapMembers(PFocal_Table& table, int32_t map, PFocal_MapMem
 
     ReorderCities(members);
     GIfile_Array rows;
-    GLOG_TRY(WriteRows(members, rows));
+    GLOG_TRY(PFocal_WriteRows(members, rows));
     PFocal_MapDirectoryRow& row = directory[static_cast<size_t>(map)];
     if (row.component != 0) {
         GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_MAPS, row.component, rows));

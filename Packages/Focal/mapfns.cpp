@@ -20,10 +20,7 @@ ErrorCode ReadLinks(const PFocal_Table& table, Links& links)
 ErrorCode WriteLinks(PFocal_Table& table, const Links& links)
 {
     GIfile_Array rows;
-    if (!links.empty())
-        GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(links.size()), PFocal_MapLink::Size));
-    for (int32_t row = 0; const PFocal_MapLink& link : links)
-        link.Write(rows.EditRow(row++));
+    if (!links.empty()) GLOG_TRY(PFocal_WriteRows(links, rows));
     GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_INFO, PFOCAL_MAP_LINKS, rows));
     return 0;
 }
@@ -114,10 +111,7 @@ ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& li
     GLOG_TRY(GIfile_ReadComponent(file, PFOCAL_INFO, PFOCAL_MAP_LINKS, rows));
     if (rows.IsEmpty()) return 0;
     if (!rows.Is(1, 2) || rows.GetColumns() != PFocal_MapLink::Size) return GLOG_FAIL(5582);
-    links.resize(static_cast<size_t>(rows.GetRows()));
-    for (int32_t row = 0; PFocal_MapLink & link : links)
-        GLOG_TRY(link.Read(rows.Row(row++)));
-    return 0;
+    return PFocal_ReadRows(rows, links);
 }
 
 ErrorCode PFocal_HasMaps(GIfile_File* file, int32_t dimension, bool& linked, bool& stored)

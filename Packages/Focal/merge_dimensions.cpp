@@ -261,9 +261,8 @@ private:
         CString notes;
         GLOG_TRY(GFocal_GetDimensionNotes(m_source.slot, m_dimension, id, notes, GIfile_Array::MaxSize));
         if (!notes.IsEmpty()) GLOG_TRY(GFocal_SetDimensionNotes(m_target.slot, m_dimension, id, notes));
-        const std::vector<uint8_t>& hasNote = m_from.languages[language.source].noteBits;
         for (const Pair& item : m_items) {
-            if (PFocal_GetPackedNumber(hasNote.data(), 1, static_cast<uint32_t>(item.from)) == 0) continue;
+            if (!PFocal_HasItemNote(m_source, m_dimension, id, item.from)) continue;
             CString note;
             GLOG_TRY(GFocal_GetItemNote(m_source.slot, m_dimension, id, item.from, note));
             GLOG_TRY(PFocal_SetItemNote(m_target, m_dimension, id, item.to, note));

@@ -134,10 +134,7 @@ ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t lan
         GLOG_TRY(GIfile_AddComponent(table.file.get(), subfile, component, note));
     values.SetNumber(text.IsEmpty() ? 0 : component);
     GLOG_TRY(values.Save());
-
-    uint8_t& byte = texts.noteBits[static_cast<size_t>(item >> 3)];
-    const auto bit = static_cast<uint8_t>(0x80 >> (item & 7));
-    byte = static_cast<uint8_t>(text.IsEmpty() ? byte & ~bit : byte | bit);
+    texts.hasNote[static_cast<size_t>(item)] = !text.IsEmpty();
     return 0;
 }
 
@@ -179,24 +176,17 @@ ErrorCode GFocal_GetItemNoteLength(GFocal_Handle handle, int32_t dimension, int3
     });
 }
 
-namespace {
-
-bool HasItemNote(const PFocal_Table& table, int32_t dimension, int32_t language, int32_t item)
+bool PFocal_HasItemNote(const PFocal_Table& table, int32_t dimension, int32_t language, int32_t item)
 {
     const int32_t slot = table.FindLanguageSlot(language);
-    if (slot < 0) return false;
-    const std::vector<uint8_t>& bits = table.Dimension(dimension).Language(slot).noteBits;
-    const auto byte = static_cast<size_t>(item >> 3);
-    return byte < bits.size() && (bits[byte] & 0x80 >> (item & 7)) != 0;
+    return slot >= 0 && table.Dimension(dimension).Language(slot).hasNote[static_cast<size_t>(item)];
 }
-
-} // namespace
 
 ErrorCode GFocal_HasItemNote(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t item, bool& has)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        has = HasItemNote(table, dimension, language, item);
+        has = PFocal_HasItemNote(table, dimension, language, item);
         return 0;
     });
 }
@@ -207,7 +197,7 @@ ErrorCode GFocal_HasViewItemNote(GFocal_Handle handle, const GTscalc_Settings& v
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         bool converted = false;
         GLOG_TRY(PFocal_CheckViewItem(table, view, dimension, position, converted));
-        has = !converted && HasItemNote(table, dimension, language, position);
+        has = !converted && PFocal_HasItemNote(table, dimension, language, position);
         return 0;
     });
 }

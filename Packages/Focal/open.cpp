@@ -219,9 +219,7 @@ ErrorCode PFocal_Table::ReadFieldDirectory(int32_t dimension)
     GIfile_Array rows;
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, 0, rows));
     if (!rows.Is(1, 2) || rows.GetRows() < 1) return GLOG_FAIL(5582);
-    state.fields.assign(static_cast<size_t>(rows.GetRows()), {});
-    for (int32_t i = 0; i < rows.GetRows(); ++i)
-        GLOG_TRY(state.Field(i).Read(rows.Row(i)));
+    GLOG_TRY(PFocal_ReadRows(rows, state.fields));
 
     // Every slot has a code: what the allocation promises must be there before anything is sized by it.
     PFocal_FieldBlocks codes;
@@ -279,7 +277,7 @@ ErrorCode PFocal_Table::ReadLanguageTable()
                                                .labelField = record.labelField,
                                                .notes = record.notes,
                                                .itemNotesField = record.itemNotesField,
-                                               .noteBits = {}};
+                                               .hasNote = {}};
         }
     }
     return 0;

@@ -35,7 +35,7 @@ private:
     uint32_t m_serial;
 };
 
-// A table file that the engine itself opens for a while, to read it. Without Close it is closed all the same.
+// A table file that the engine itself opens for a while. Without Close it is closed all the same.
 class PFocal_OpenedTable
 {
 public:
@@ -47,9 +47,9 @@ public:
     PFocal_OpenedTable(const PFocal_OpenedTable&) = delete;
     PFocal_OpenedTable& operator=(const PFocal_OpenedTable&) = delete;
 
-    ErrorCode Open(std::string_view path)
+    ErrorCode Open(std::string_view path, GFocal_OpenMode mode = GFocal_OpenMode::Read)
     {
-        GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, m_handle));
+        GLOG_TRY(GFocal_Open(path, mode, m_handle));
         return PFocal_TheEngine().tables.Lookup(m_handle, m_table);
     }
     ErrorCode Close()

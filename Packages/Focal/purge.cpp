@@ -112,7 +112,7 @@ ErrorCode PFocal_FreeSlots(PFocal_Table& table, int32_t number, std::span<const 
 
 ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table)
 {
-    if (std::ranges::all_of(table.dimensions, [](const auto& dimension) { return dimension.deleted == 0; })) return 0;
+    if (!table.HasDeletedItems()) return 0;
     GLOG_TRY(PFocal_FlushCellBuffer(table));
     if (table.HasData()) {
         PFocal_StatusDisableCancel(true);

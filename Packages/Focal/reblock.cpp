@@ -221,7 +221,7 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
         dimension.exponent = exponents[d];
         dimension.flags.resize(static_cast<size_t>(dimension.Slots()));
         for (PFocal_DimensionLanguage& language : dimension.languages)
-            language.noteBits.resize(static_cast<size_t>((dimension.Slots() + 7) / 8));
+            language.hasNote.resize(static_cast<size_t>(dimension.Slots()));
     }
     table.changed = true;
     return hasData ? table.WriteDimensionDirectory() : 0; // the container must never tell of another layout than it has

@@ -36,6 +36,24 @@ inline constexpr int32_t PFOCAL_EXTENDED_INFORMATION = 6; // long[2]: the number
 inline constexpr int32_t PFOCAL_LANGUAGES = 7;
 inline constexpr int32_t PFOCAL_EXTENDED_DIMENSIONS = 8;
 
+// A list of records is a component of rank 2, with a row for each.
+template <class Record>
+[[nodiscard]] ErrorCode PFocal_ReadRows(const GIfile_Array& rows, std::vector<Record>& records)
+{
+    records.assign(static_cast<size_t>(rows.GetRows()), {});
+    for (int32_t row = 0; Record & record : records)
+        GLOG_TRY(record.Read(rows.Row(row++)));
+    return 0;
+}
+template <class Record>
+[[nodiscard]] ErrorCode PFocal_WriteRows(const std::vector<Record>& records, GIfile_Array& rows)
+{
+    GLOG_TRY(GIfile_AllocArray(rows, 1, 2, static_cast<int32_t>(records.size()), Record::Size));
+    for (int32_t row = 0; const Record& record : records)
+        record.Write(rows.EditRow(row++));
+    return 0;
+}
+
 // The formats of table files, oldest first, with the version that an Id gives for each.
 struct PFocal_Format
 {

@@ -11,11 +11,6 @@ enum Result : uint8_t
     NoMatch
 };
 
-int32_t SlotOf(int32_t entry)
-{
-    return entry < 0 ? ~entry : entry;
-}
-
 // Tells whether the value of an item's field is what the search looks for.
 class FieldMatcher
 {
@@ -78,7 +73,7 @@ std::vector<int32_t> ListUndecided(std::span<const int32_t> items, std::span<con
     std::vector<int32_t> places;
     for (size_t i = 0; i < items.size(); ++i)
         if (results[i] == Undecided) places.push_back(static_cast<int32_t>(i));
-    const auto slot = [&](int32_t place) { return SlotOf(items[static_cast<size_t>(place)]); };
+    const auto slot = [&](int32_t place) { return PFocal_SlotOf(items[static_cast<size_t>(place)]); };
     if (!std::ranges::is_sorted(places, {}, slot)) std::ranges::sort(places, {}, slot);
     return places;
 }
@@ -107,7 +102,7 @@ ErrorCode PFocal_SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConvert
     const auto decide = [&](int32_t place, bool match) {
         results[static_cast<size_t>(place)] = match ? Match : NoMatch;
     };
-    const auto slotAt = [&](int32_t place) { return SlotOf(items[static_cast<size_t>(place)]); };
+    const auto slotAt = [&](int32_t place) { return PFocal_SlotOf(items[static_cast<size_t>(place)]); };
     if (byCells) {
         if (search.positions.size() != table.dimensions.size()) return GLOG_FAIL(5000);
         std::vector<int32_t> slots(places.size());
@@ -140,7 +135,7 @@ ErrorCode PFocal_SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConvert
     if (std::ranges::find(results, Match) == results.end()) return ERROR_CANCELLED;
     shown.clear();
     for (size_t i = 0; i < items.size(); ++i) {
-        const int32_t slot = SlotOf(items[i]);
+        const int32_t slot = PFocal_SlotOf(items[i]);
         items[i] = results[i] == Match ? slot : ~slot;
         if (results[i] == Match) shown.push_back(static_cast<int32_t>(i));
     }

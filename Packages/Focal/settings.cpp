@@ -6,18 +6,6 @@
 
 namespace {
 
-template <class Value, class Get>
-ErrorCode Tell(GFocal_Handle handle, Value& value, Get get, const GLog_Place& place = GLog_Place::current())
-{
-    return PFocal_Call(
-        handle, GFocal_LockMode::Read,
-        [&](PFocal_Table& table) -> ErrorCode {
-            value = get(table);
-            return 0;
-        },
-        place);
-}
-
 ErrorCode GetDate(GFocal_Handle handle, int32_t& day, int32_t PFocal_FileInformation::*member,
                   const GLog_Place& place = GLog_Place::current())
 {
@@ -37,26 +25,22 @@ ErrorCode GetDate(GFocal_Handle handle, int32_t& day, int32_t PFocal_FileInforma
 
 ErrorCode GFocal_GetFormatVersion(GFocal_Handle handle, int32_t& format)
 {
-    return Tell(handle, format, [](const PFocal_Table& table) { return table.format; });
+    return PFocal_Tell(handle, format, [](const PFocal_Table& table) { return table.format; });
 }
 
 ErrorCode GFocal_HasNoData(GFocal_Handle handle, bool& empty)
 {
-    return Tell(handle, empty, [](const PFocal_Table& table) { return table.HasFlag(PFOCAL_NO_DATA); });
+    return PFocal_Tell(handle, empty, [](const PFocal_Table& table) { return table.HasFlag(PFOCAL_NO_DATA); });
 }
 
 ErrorCode GFocal_GetGroupMissingRule(GFocal_Handle handle, bool& memberMakesMissing)
 {
-    return Tell(handle, memberMakesMissing, [](const PFocal_Table& table) { return !table.skipMissingMembers; });
+    return PFocal_Tell(handle, memberMakesMissing, [](const PFocal_Table& table) { return !table.skipMissingMembers; });
 }
 
 ErrorCode GFocal_SetGroupMissingRule(GFocal_Handle handle, bool memberMakesMissing)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        table.skipMissingMembers = !memberMakesMissing;
-        table.changed = true;
-        return 0;
-    });
+    return PFocal_Change(handle, [&](PFocal_Table& table) { table.skipMissingMembers = !memberMakesMissing; });
 }
 
 ErrorCode GFocal_GetMissingValueMode(GFocal_Handle handle, bool& kept, bool& zeroMissing)
@@ -86,22 +70,18 @@ ErrorCode GFocal_SetMissingValueMode(GFocal_Handle handle, bool kept, bool zeroM
 
 ErrorCode GFocal_GetDecimals(GFocal_Handle handle, int32_t& decimals)
 {
-    return Tell(handle, decimals, [](const PFocal_Table& table) { return table.information.decimals; });
+    return PFocal_Tell(handle, decimals, [](const PFocal_Table& table) { return table.information.decimals; });
 }
 
 ErrorCode GFocal_SetDecimals(GFocal_Handle handle, int32_t decimals)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        table.information.decimals = decimals;
-        table.changed = true;
-        return 0;
-    });
+    return PFocal_Change(handle, [&](PFocal_Table& table) { table.information.decimals = decimals; });
 }
 
 ErrorCode GFocal_GetContainerFile(GFocal_Handle handle, GIfile_File*& file)
 {
     if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5683);
-    return Tell(handle, file, [](const PFocal_Table& table) { return table.file.get(); });
+    return PFocal_Tell(handle, file, [](const PFocal_Table& table) { return table.file.get(); });
 }
 
 ErrorCode GFocal_GetDefaultLabelField(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t& field)
@@ -127,13 +107,12 @@ ErrorCode GFocal_GetSortedItems(GFocal_Handle handle, int32_t dimension, std::ve
 
 bool PFocal_IsPeriodicity(int32_t periodicity)
 {
-    constexpr std::array known{1, 2, 4, 12, 52, 365};
-    return std::ranges::find(known, periodicity) != known.end();
+    return std::ranges::count(PFOCAL_PERIODICITIES, periodicity) != 0;
 }
 
 ErrorCode GFocal_HasTimeSeries(GFocal_Handle handle, bool& has)
 {
-    return Tell(handle, has, [](const PFocal_Table& table) { return PFocal_HasTimeSeries(table); });
+    return PFocal_Tell(handle, has, [](const PFocal_Table& table) { return PFocal_HasTimeSeries(table); });
 }
 
 ErrorCode GFocal_GetPeriodicity(GFocal_Handle handle, int32_t& periodicity)

@@ -11,11 +11,6 @@ namespace {
 
 constexpr double Lowest = std::numeric_limits<double>::lowest();
 
-int32_t SlotOf(int32_t entry)
-{
-    return entry < 0 ? ~entry : entry;
-}
-
 // What the items are sorted by, one key for each place in the list.
 
 class NumberKeys
@@ -124,7 +119,7 @@ ErrorCode ForEachValue(PFocal_FieldValues& values, std::span<const int32_t> item
 {
     std::vector<int32_t> places(items.size());
     std::iota(places.begin(), places.end(), 0);
-    const auto slot = [&](int32_t place) { return SlotOf(items[static_cast<size_t>(place)]); };
+    const auto slot = [&](int32_t place) { return PFocal_SlotOf(items[static_cast<size_t>(place)]); };
     if (!std::ranges::is_sorted(places, {}, slot)) std::ranges::sort(places, {}, slot);
     for (const int32_t place : places) {
         GLOG_TRY(values.Seek(slot(place)));
@@ -185,7 +180,7 @@ ErrorCode SortByCells(PFocal_Table& table, const PFocal_TimeSeriesConverter& con
     GLOG_TRY(table.CheckDimension(dimension));
     if (positions.size() != table.dimensions.size()) return GLOG_FAIL(5000);
     std::vector<int32_t> slots(items.size());
-    std::ranges::transform(items, slots.begin(), SlotOf);
+    std::ranges::transform(items, slots.begin(), PFocal_SlotOf);
     std::vector<double> values(items.size());
     std::vector<uint8_t> codes(items.size());
     GLOG_TRY(PFocal_ReadCellsAlong(table, converter, dimension, positions, slots, values.data(), codes.data()));
@@ -384,7 +379,7 @@ ErrorCode SetItemOrder(PFocal_Table& table, int32_t number, std::span<int32_t> i
     if (items.size() != static_cast<size_t>(dimension.items)) return GLOG_FAIL(5000);
     std::vector<int32_t> order(items.size()), places(static_cast<size_t>(dimension.Slots()), -1);
     for (size_t i = 0; i < items.size(); ++i) {
-        order[i] = SlotOf(items[i]);
+        order[i] = PFocal_SlotOf(items[i]);
         if (!dimension.HasItem(order[i]) || places[static_cast<size_t>(order[i])] != -1) return GLOG_FAIL(5000);
         places[static_cast<size_t>(order[i])] = static_cast<int32_t>(i);
     }

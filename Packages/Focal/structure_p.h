@@ -33,7 +33,9 @@ public:
     // The block, when it was changed. Nothing is written without this call.
     ErrorCode Save();
 
-    // For walks whose visitor may change the table: the next Seek reads what is there then.
+    // Every item in turn. The visitor may change the table: nothing is held from one item to the next.
+    ErrorCode ForEachItem(FunctionRef<ErrorCode(int32_t item, bool& stop)> visit);
+    // For such walks: the next Seek reads what is there then.
     ErrorCode Refresh();
 
     int32_t GetNumber() const;        // of a field of whole numbers
@@ -102,6 +104,11 @@ ErrorCode PFocal_SetItemFieldNumber(PFocal_Table& table, int32_t dimension, int3
 // Every item with its value; the visitor may change it. 5624 for a field other than of whole numbers.
 ErrorCode PFocal_ForEachItemFieldValue(PFocal_Table& table, int32_t dimension, int32_t index,
                                        FunctionRef<ErrorCode(int32_t item, int32_t& value, bool& stop)> visit);
+// The slot that an entry of a display order names: the complement stands for a hidden item.
+inline int32_t PFocal_SlotOf(int32_t entry)
+{
+    return entry < 0 ? ~entry : entry;
+}
 // The order in which the items are shown; see GFocal_GetSortedViewItems. The converter may be inactive.
 ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
                                 std::vector<int32_t>& shown, std::vector<int32_t>& items);
@@ -156,6 +163,7 @@ void PFocal_MarkGroups(PFocal_Dimension& dimension);
 
 // 5603 for a language that the table does not have.
 ErrorCode PFocal_CheckLanguage(const PFocal_Table& table, int32_t language);
+bool PFocal_HasItemNote(const PFocal_Table& table, int32_t dimension, int32_t language, int32_t item);
 // An empty text takes the note away.
 ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item,
                              const CString& text);

@@ -257,6 +257,12 @@ ErrorCode PFocal_TimeSeriesConverter::SetUp(PFocal_Table& table, const GTscalc_S
     return 0;
 }
 
+ErrorCode PFocal_TimeSeriesConverter::SetUp(PFocal_Table& table, const GTscalc_Settings& view, int32_t dimension)
+{
+    m_periods = nullptr;
+    return table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION ? SetUp(table, view) : 0;
+}
+
 int32_t PFocal_TimeSeriesConverter::GetPeriodCount() const
 {
     return static_cast<int32_t>(m_periods->firstDays.size());
@@ -282,17 +288,11 @@ int32_t PFocal_TimeSeriesConverter::GetEarlierItem(int32_t item, int32_t steps) 
 
 ErrorCode GFocal_GetSystemFiscalMonth(GFocal_Handle handle, int32_t& month)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        month = table.information.fiscalMonthLessOne + 1;
-        return 0;
-    });
+    return PFocal_Tell(handle, month,
+                       [](const PFocal_Table& table) { return table.information.fiscalMonthLessOne + 1; });
 }
 
 ErrorCode GFocal_SetSystemFiscalMonth(GFocal_Handle handle, int32_t month)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        table.information.fiscalMonthLessOne = month - 1;
-        table.changed = true;
-        return 0;
-    });
+    return PFocal_Change(handle, [&](PFocal_Table& table) { table.information.fiscalMonthLessOne = month - 1; });
 }

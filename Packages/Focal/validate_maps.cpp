@@ -47,9 +47,7 @@ ErrorCode PFocal_Validator::CheckMapDirectory()
     if (rows.GetRank() != 2) return Stop("The Map Directory is not rank 2.");
     if (rows.GetColumns() != PFocal_MapDirectoryRow::Size) return Stop("The Map Directory is not the correct width.");
     MapRecords maps{m_file.get(), {}, {}};
-    maps.rows.resize(static_cast<size_t>(rows.GetRows()));
-    for (int32_t record = 0; record < rows.GetRows(); ++record)
-        GLOG_TRY(maps.rows[static_cast<size_t>(record)].Read(rows.Row(record)));
+    GLOG_TRY(PFocal_ReadRows(rows, maps.rows));
     for (int32_t record = 0; record < rows.GetRows(); ++record)
         GLOG_TRY(CheckMapRecord(maps, record));
     return 0;

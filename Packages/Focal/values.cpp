@@ -34,6 +34,20 @@ ErrorCode PFocal_FieldValues::Refresh()
     return m_slots == m_table->Dimension(m_dimension).Slots() ? 0 : Open(*m_table, m_dimension, m_index);
 }
 
+ErrorCode PFocal_FieldValues::ForEachItem(FunctionRef<ErrorCode(int32_t item, bool& stop)> visit)
+{
+    bool stop = false;
+    for (int32_t item = 0; !stop && m_dimension < m_table->DimensionCount(); ++item) {
+        const PFocal_Dimension& state = m_table->Dimension(m_dimension);
+        if (item >= state.Slots()) break;
+        if (!state.HasItem(item)) continue;
+        GLOG_TRY(Seek(item));
+        GLOG_TRY(visit(item, stop));
+        GLOG_TRY(Refresh());
+    }
+    return 0;
+}
+
 ErrorCode PFocal_FieldValues::Load(int32_t slot)
 {
     GLOG_TRY(Save());
@@ -397,19 +411,12 @@ ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t
     const Wording words{language, table.information.periodicity, 1, "1", "0"};
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    bool stop = false;
-    for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
-        const PFocal_Dimension& state = table.Dimension(dimension);
-        if (item >= state.Slots()) break;
-        if (!state.HasItem(item)) continue;
-        GLOG_TRY(values.Seek(item));
+    return values.ForEachItem([&](int32_t item, bool& stop) -> ErrorCode {
         if (values.GetType() == GFOCAL_TEXT && values.GetText().size() > 254) return GLOG_FAIL(9050);
         CString text;
         GLOG_TRY(WriteValue(values, words, text, std::numeric_limits<int32_t>::max()));
-        GLOG_TRY(visit(item, text, stop));
-        GLOG_TRY(values.Refresh());
-    }
-    return 0;
+        return visit(item, text, stop);
+    });
 }
 
 ErrorCode PFocal_FormatConvertedPeriods(const PFocal_TimeSeriesConverter& converter, int32_t language,

@@ -525,12 +525,11 @@ ErrorCode GFocal_GetViewSelection(GFocal_Handle handle, int32_t dimension, std::
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         const PFocal_Dimension& state = table.Dimension(dimension);
-        const auto slotOf = [](int32_t entry) { return entry < 0 ? ~entry : entry; };
-        if (std::ranges::any_of(items, [&](int32_t entry) { return slotOf(entry) >= state.Slots(); }))
+        if (std::ranges::any_of(items, [&](int32_t entry) { return PFocal_SlotOf(entry) >= state.Slots(); }))
             return GLOG_FAIL(5600);
         shown.clear();
         for (size_t i = 0; i < items.size(); ++i) {
-            const int32_t item = slotOf(items[i]);
+            const int32_t item = PFocal_SlotOf(items[i]);
             if (!state.HasItem(item)) continue;
             items[i] = state.view.IsHidden(item) ? ~item : item;
             if (items[i] >= 0) shown.push_back(static_cast<int32_t>(i));
