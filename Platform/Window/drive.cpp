@@ -26,8 +26,6 @@ void fail(const std::string& message)
 std::deque<std::function<void(CDialog&)>> answers;
 std::deque<UINT> choices;
 CString lastMessage;
-// On a real screen it takes a while until a new window is the active one; keys that are commands work only there.
-constexpr int Patience = 5000;
 
 std::string Title(CWnd& window)
 {
@@ -39,7 +37,6 @@ void ModalShown(CDialog& dialog)
     if (const CWnd* const text = dialog.GetDlgItem(0xFFFF)) lastMessage = text->GetWindowText();
     const CWndPtr alive = dialog.Guard();
     const auto isOpen = [&] { return alive && alive->IsWindow() && alive->IsWindowVisible(); };
-    WaitFor([&] { return !isOpen() || dialog.GetImpl()->widget->isActiveWindow(); }, Patience);
     Settle();
     if (!answers.empty()) {
         const auto answer = std::move(answers.front());
@@ -208,7 +205,7 @@ void Wheel(CWnd& window, CPoint at, int delta)
 void Press(CWnd& window, std::string_view keys)
 {
     const CWndPtr alive = window.Guard();
-    if (window.IsWindowVisible()) WaitFor([] { return QApplication::activeWindow() != nullptr; }, Patience);
+    Settle(); // keys that are commands work only in the active window
     for (const QString& name : ToQt(keys).split(u' ', Qt::SkipEmptyParts)) {
         const QKeySequence sequence = QKeySequence::fromString(name, QKeySequence::PortableText);
         if (sequence.count() != 1 || sequence[0].key() == Qt::Key_unknown) return fail("No key " + name.toStdString());
@@ -307,9 +304,8 @@ void Release()
 
 // ---- time and pictures
 
-void Settle()
+static void RunWaiting()
 {
-    StartToolkit();
     for (int round = 0; round < 10; ++round) {
         QCoreApplication::sendPostedEvents();
         QCoreApplication::processEvents();
@@ -318,14 +314,81 @@ void Settle()
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
+namespace {
+
+// The window that has the keyboard, in the screen's own words: the toolkit takes a window for the active one as soon as
+// it has asked the window manager for that.
+class CFocusWatch : public QAbstractNativeEventFilter
+{
+public:
+    CFocusWatch()
+    {
+        if (const QWidget* const active = QApplication::activeWindow()) window = active->internalWinId();
+        qApp->installNativeEventFilter(this);
+    }
+    WId window = 0;
+
+private:
+    bool nativeEventFilter(const QByteArray& kind, void* message, qintptr*) override
+    {
+        struct Event
+        {
+            uint8_t type, detail;
+            uint16_t sequence;
+            uint32_t window;
+            uint8_t mode;
+        };
+        constexpr int FocusIn = 9, FocusOut = 10, OfPointer = 5, Normal = 0;
+        const auto& event = *static_cast<const Event*>(message);
+        const int type = event.type & 0x7f;
+        if (kind != "xcb_generic_event_t" || (type != FocusIn && type != FocusOut)) return false;
+        if (event.detail == OfPointer || event.mode != Normal) return false;
+        if (type == FocusIn)
+            window = event.window;
+        else if (window == event.window)
+            window = 0;
+        return false;
+    }
+};
+
+bool CanBeActive(const QWidget* window)
+{
+    const Qt::WindowType kind = window->windowType();
+    return (kind == Qt::Window || kind == Qt::Dialog) && window->isVisible() && !window->isMinimized();
+}
+
+// On a real screen the window manager decides, a while after a window was shown or closed.
+bool HasActiveWindow()
+{
+    if (QGuiApplication::platformName() != QStringLiteral("xcb")) return true;
+    static const CFocusWatch watch;
+    const QWidget* const active = QApplication::activeWindow();
+    const QWidget* const modal = QApplication::activeModalWidget();
+    if (active && active->internalWinId() == watch.window)
+        for (const QWidget* window = active; window; window = window->parentWidget())
+            if (modal ? window == modal : window->isVisible()) return true;
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    return std::none_of(windows.begin(), windows.end(), CanBeActive);
+}
+
+} // namespace
+
+void Settle()
+{
+    StartToolkit();
+    HasActiveWindow(); // from the first window on
+    RunWaiting();
+    WaitFor(HasActiveWindow);
+}
+
 bool WaitFor(const std::function<bool()>& condition, int milliseconds)
 {
     QElapsedTimer timer;
     timer.start();
     while (!condition()) {
         if (timer.elapsed() > milliseconds) return false;
-        QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 10);
-        Settle();
+        QThread::msleep(1); // others need the processor for what is awaited
+        RunWaiting();
     }
     return true;
 }

@@ -50,10 +50,11 @@ void ExpectAllAnswered();
 // From now on a person answers.
 void Release();
 
-// Runs everything that is waiting: posted messages, painting, the idle update.
+// Runs everything that is waiting: posted messages, painting, the idle update. On a real screen it also waits for the
+// window manager to say which window is the active one.
 void Settle();
-// The same until the condition holds; false after so many milliseconds.
-bool WaitFor(const std::function<bool()>& condition, int milliseconds = 5000);
+// The same until the condition holds; false after so many milliseconds, which only what never happens takes.
+bool WaitFor(const std::function<bool()>& condition, int milliseconds = 30000);
 
 COLORREF Pixel(CWnd& window, CPoint point);
 // The window with all that is in it, as a PNG.

@@ -1031,7 +1031,8 @@ const CMessageMap& CWinApp::Messages() const
 {
     static const CMessageMap map{
         &CCmdTarget::Messages(),
-        {On::CommandRange(57616, 57631, &CWinApp::OnOpenRecentFile), On::Command(57665, &CWinApp::OnAppExit)}};
+        {On::CommandRange(57616, 57631, &CWinApp::OnOpenRecentFile),
+         On::Update(57616, &CWinApp::OnUpdateRecentFiles), On::Command(57665, &CWinApp::OnAppExit)}};
     return map;
 }
 
@@ -1045,6 +1046,11 @@ void CWinApp::OnOpenRecentFile(UINT id)
     const int index = static_cast<int>(id) - 57616;
     const std::string path = m_recent[index];
     if (!path.empty() && !OpenDocumentFile(path)) m_recent.Remove(index);
+}
+
+void CWinApp::OnUpdateRecentFiles(CCmdUI& ui)
+{
+    ui.Enable(!m_recent[0].empty());
 }
 
 void CRecentFileList::Add(const std::string& path)

@@ -276,7 +276,7 @@ private:
 
 // ---- the application -----------------------------------------------------------------------------------------------
 
-// Files opened last, the newest first. The menu shows them in place of command 57616.
+// Files opened last, the newest first. The menu shows them in place of command 57616, which is disabled without any.
 class CRecentFileList
 {
 public:
@@ -323,6 +323,7 @@ public:
 protected:
     void OnAppExit();
     void OnOpenRecentFile(UINT id);
+    void OnUpdateRecentFiles(CCmdUI& ui);
     friend class CMDIFrameWnd;
     static bool SaveAllModified();
     static void CloseAllDocuments();

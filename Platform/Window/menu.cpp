@@ -141,10 +141,11 @@ QString CommandText(UINT id, bool toolTip)
 
 static constexpr UINT RecentFile1 = 57616;
 
-static void AddRecentFiles(QMenu& menu, CWnd& owner)
+// False when there is none yet.
+static bool AddRecentFiles(QMenu& menu, CWnd& owner)
 {
     CWinApp* const program = CWinApp::Get();
-    if (!program) return;
+    if (!program || program->GetRecentFiles()[0].empty()) return false;
     for (int i = 0; i < program->GetRecentFiles().GetSize(); ++i) {
         const std::string path = program->GetRecentFiles()[i];
         if (path.empty()) continue;
@@ -156,6 +157,7 @@ static void AddRecentFiles(QMenu& menu, CWnd& owner)
             Enter(guard.Get(), WM_COMMAND, RecentFile1 + static_cast<UINT>(i));
         });
     }
+    return true;
 }
 
 static CCmdUI HowShown(const CMenu::Item& item, CWnd& owner)
@@ -193,10 +195,7 @@ void FillMenu(QMenu& menu, const CMenu& items, CWnd& owner)
             menu.addSeparator();
             continue;
         }
-        if (item.id == RecentFile1) {
-            AddRecentFiles(menu, owner);
-            continue;
-        }
+        if (item.id == RecentFile1 && AddRecentFiles(menu, owner)) continue;
         const CCmdUI ui = HowShown(item, owner);
         QAction* const action = menu.addAction(ToQt(ui.m_hasText ? ui.m_text : item.text));
         action->setEnabled(ui.m_enabled);
