@@ -141,7 +141,7 @@ ErrorCode GTableView::BeginCellEdit(const CString& text, bool arrowsStay)
         uint8_t code = 0, decimals = 0;
         GLOG_TRY(model.GetCurrentCellValue(value, code, decimals));
         if (code != 0)
-            shown = GetMissingLabel(code);
+            shown = m_contents->GetMissingLabel(code);
         else
             GLOG_TRY(GStr_FormatNumber(shown, value, decimals, false, true));
     }

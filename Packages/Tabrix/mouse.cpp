@@ -44,19 +44,17 @@ GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
 {
     if (hit.dimension < 0) return {};
     const GZview_Position place = hit.Place();
-    const auto slot = static_cast<size_t>(hit.slot);
-    const std::vector<HeaderRun>& runs = m_headers[static_cast<size_t>(place)];
-    if (slot >= runs.size() || runs[slot].dimension != hit.dimension) return {};
+    const GGridContents::Labels& labels = m_contents->GetLabels(place, hit.slot);
+    if (labels.dimension != hit.dimension) return {};
     CDC dc(const_cast<GTableView&>(*this));
     const GGridGeometry geometry = GetGeometry();
     if (place == GZview_Position::Layer || (hit.row < 0 && hit.column < 0))
-        return GetNameLabel(dc, geometry, place, hit.slot);
+        return m_contents->GetNameLabel(dc, geometry, place, hit.slot);
     const auto groups = geometry.GetGroups(place, hit.slot);
-    const std::vector<GZview_Header>& headers = runs[slot].headers;
     const int32_t along = place == GZview_Position::Row ? point.y : point.x;
-    for (size_t i = 0; i < std::min(groups.size(), headers.size()); ++i)
+    for (size_t i = 0; i < std::min(groups.size(), labels.headers.size()); ++i)
         if (along < groups[i].end)
-            return GHeaderLabel::OfItem(dc, place, geometry.GetLabelRect(place, hit.slot, groups[i]), headers[i],
+            return GHeaderLabel::OfItem(dc, place, geometry.GetLabelRect(place, hit.slot, groups[i]), labels.headers[i],
                                         geometry.IsInnermost(place, hit.slot));
     return {};
 }
@@ -76,7 +74,7 @@ UINT GTableView::GetMarkCommand(const Hit& hit, UINT keys, CPoint point)
         command = ID_ITEM_SUMMARY;
     else if (label.levelMark.PtInRect(point))
         command = ID_CLOSE_GROUP;
-    else if (label.IsOnLink(point) && m_dimensionHeaders[static_cast<size_t>(hit.dimension)].groupLevel < MostLevels)
+    else if (label.IsOnLink(point) && m_contents->GetDimension(hit.dimension).groupLevel < MostLevels)
         command = ID_OPEN_GROUP;
     return command && RouteCommand(command, false) ? command : 0;
 }

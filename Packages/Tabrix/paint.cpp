@@ -6,8 +6,7 @@
 #include "Platform/Base/module.h"
 #include "Resources/resource.h"
 
-// The grid's picture. What the headers and cells hold is read once for a first row and column (ReadHeaders,
-// ReadVisibleCells); painting itself asks nobody.
+// The grid's picture.
 
 static constexpr COLORREF White = RGB(255, 255, 255), Black = RGB(0, 0, 0), Grey = RGB(128, 128, 128),
                           LightGrey = RGB(192, 192, 192);
@@ -81,50 +80,6 @@ static void DrawLine(CDC& dc, CPoint from, CPoint to)
 
 // ---- what is painted -----------------------------------------------------------------------------------------------
 
-ErrorCode GTableView::ReadDimensionHeaders()
-{
-    m_headers = {};
-    m_dimensionHeaders.clear();
-    m_missingLabels.known.clear();
-    m_footnoteLabels.known.clear();
-    GZview_View& model = *GetModel();
-    for (int32_t d = 0; d < model.GetDimensionCount(); ++d) {
-        GDimensionHeader header;
-        GLOG_TRY(model.GetDimensionName(d, header.name));
-        GLOG_TRY(model.HasDimensionNote(d, header.hasNote));
-        GLOG_TRY(model.GetGroupLevel(d, header.groupLevel));
-        m_dimensionHeaders.push_back(std::move(header));
-    }
-    m_bHeadersOutdated = false;
-    return 0;
-}
-
-ErrorCode GTableView::ReadHeaders(const GGridGeometry& geometry)
-{
-    GZview_View& model = *GetModel();
-    if (m_bHeadersOutdated) GLOG_TRY(ReadDimensionHeaders());
-    for (const GZview_Position place : {GZview_Position::Row, GZview_Position::Column, GZview_Position::Layer}) {
-        const std::vector<int32_t>& dimensions = Layout().List(place);
-        std::vector<HeaderRun>& runs = m_headers[static_cast<size_t>(place)];
-        runs.resize(dimensions.size());
-        for (size_t slot = 0; slot < dimensions.size(); ++slot) {
-            std::vector<GZview_PositionIndex> positions;
-            if (place == GZview_Position::Layer)
-                positions.push_back(Layout().Dimension(dimensions[slot]).nCurrentPosition);
-            else
-                for (const auto& group : geometry.GetGroups(place, static_cast<int32_t>(slot)))
-                    positions.push_back(group.position);
-            std::erase(positions, GZview_PositionIndex(-1));
-            HeaderRun& run = runs[slot];
-            if (run.dimension == dimensions[slot] && run.positions == positions) continue;
-            GLOG_TRY(model.ReadHeaders(dimensions[slot], positions, run.headers));
-            run.dimension = dimensions[slot];
-            run.positions = std::move(positions);
-        }
-    }
-    return 0;
-}
-
 // How many dimensions have a selection, and how many of these hold each visible row and column. A layer whose shown
 // item is selected takes no part: it holds every cell.
 void GTableView::CountSelections()
@@ -176,9 +131,7 @@ void GTableView::FitLayerBoxes(CDC& dc)
     int32_t naturalSum = 0, sum = 0;
     for (size_t slot = 0; slot < layout.aLayerDimensions.size(); ++slot) {
         const int32_t d = layout.aLayerDimensions[slot];
-        const auto& headers = m_headers[static_cast<size_t>(GZview_Position::Layer)][slot].headers;
-        natural.push_back(GHeaderLabel::GetLayerWidth(dc, m_dimensionHeaders[static_cast<size_t>(d)],
-                                                      headers.empty() ? nullptr : &headers.front()));
+        natural.push_back(m_contents->GetLayerWidth(dc, static_cast<int32_t>(slot)));
         naturalSum += natural.back();
         int32_t& width = layout.Dimension(d).nButtonWidth;
         width = std::max(width, natural.back());
@@ -206,12 +159,11 @@ void GTableView::OnPaint()
 
 ErrorCode GTableView::PaintTable(CDC& dc)
 {
-    if (!GetModel()) return GLOG_FAIL(5000);
     dc.SetBkMode(TRANSPARENT);
     dc.SelectObject(NULL_BRUSH);
     dc.SetTextAlign(TA_LEFT | TA_TOP);
     UpdateGridMetrics();
-    GLOG_TRY(ReadHeaders(GetGeometry()));
+    GLOG_TRY(m_contents->ReadHeaders(GetGeometry()));
     FitLayerBoxes(dc);
     const GGridGeometry geometry = GetGeometry();
     CountSelections();
@@ -257,15 +209,15 @@ void GTableView::PaintHeaders(CDC& dc, const GGridGeometry& geometry, GZview_Pos
 void GTableView::PaintLabels(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot)
 {
     const bool isRow = place == GZview_Position::Row, isInnermost = geometry.IsInnermost(place, slot);
-    const HeaderRun& run = m_headers[static_cast<size_t>(place)][static_cast<size_t>(slot)];
+    const GGridContents::Labels& labels = m_contents->GetLabels(place, slot);
     const CRect strip = geometry.GetStripRect(place, slot), &client = geometry.client;
     dc.FillSolidRect(strip, SelectLabelColours(place, false).ground);
     const auto groups = geometry.GetGroups(place, slot);
     for (size_t i = 0; i < groups.size(); ++i) {
         const CRect rect = geometry.GetLabelRect(place, slot, groups[i]);
-        if (i < run.headers.size() && dc.RectVisible(rect)) {
-            const LabelLook look = SelectLabelColours(place, IsLabelSelected(run.dimension, groups[i].position));
-            DrawLabel(dc, rect, GHeaderLabel::OfItem(dc, place, rect, run.headers[i], isInnermost), look);
+        if (i < labels.headers.size() && dc.RectVisible(rect)) {
+            const LabelLook look = SelectLabelColours(place, IsLabelSelected(labels.dimension, groups[i].position));
+            DrawLabel(dc, rect, GHeaderLabel::OfItem(dc, place, rect, labels.headers[i], isInnermost), look);
             dc.SelectObject(look.isSelected ? GreyPen : WHITE_PEN);
             DrawLine(dc, {rect.left, rect.top}, isRow ? CPoint{rect.right, rect.top} : CPoint{rect.left, rect.bottom});
         }
@@ -282,17 +234,6 @@ void GTableView::PaintLabels(CDC& dc, const GGridGeometry& geometry, GZview_Posi
     }
 }
 
-// The name of a dimension; in the layer bar with its item.
-GHeaderLabel GTableView::GetNameLabel(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot) const
-{
-    const HeaderRun& run = m_headers[static_cast<size_t>(place)][static_cast<size_t>(slot)];
-    const GDimensionHeader& dimension = m_dimensionHeaders[static_cast<size_t>(run.dimension)];
-    const CRect rect = geometry.GetNameRect(place, slot);
-    if (place != GZview_Position::Layer)
-        return GHeaderLabel::OfName(dc, rect, dimension, place == GZview_Position::Column);
-    return GHeaderLabel::OfLayer(dc, rect, dimension, run.headers.empty() ? nullptr : &run.headers.front());
-}
-
 void GTableView::PaintNameBox(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot)
 {
     const bool isCurrent = Layout().List(place)[static_cast<size_t>(slot)] == GetModel()->GetCurrentDimension();
@@ -301,7 +242,7 @@ void GTableView::PaintNameBox(CDC& dc, const GGridGeometry& geometry, GZview_Pos
     CRect outline = rect;
     outline.InflateRect(1, 1);
     dc.FillSolidRect(outline, look.ground);
-    DrawLabel(dc, rect, GetNameLabel(dc, geometry, place, slot), look);
+    DrawLabel(dc, rect, m_contents->GetNameLabel(dc, geometry, place, slot), look);
     DrawBoxEdge(dc, rect, isCurrent);
 }
 
@@ -326,11 +267,9 @@ ErrorCode GTableView::PaintCells(CDC& dc, const GGridGeometry& geometry)
     const int32_t left = geometry.headerWidth, top = geometry.headerHeight;
     const auto [clientLeft, clientTop, right, bottom] = geometry.client;
     if (!dc.RectVisible({left, top, right, bottom})) return 0;
-    m_cells.count = 0;
-    ErrorCode code = 0;
-    if (!GetModel()->IsEmpty()) code = GetModel()->ReadVisibleCells(m_cells, m_footnotes);
+    const ErrorCode code = m_contents->ReadCells();
     // Cells fill their own ground, which is then at hand for the text; the rest of the window is white.
-    const bool hasCells = code == 0 && m_cells.count > 0;
+    const bool hasCells = code == 0 && m_contents->GetCellCount() > 0;
     const int32_t rows = hasCells ? layout.nVisibleRows : 0, columns = hasCells ? layout.nVisibleColumns : 0;
     for (int32_t row = 0; row < rows; ++row)
         for (int32_t column = 0; column < columns; ++column)
@@ -351,40 +290,6 @@ ErrorCode GTableView::PaintCells(CDC& dc, const GGridGeometry& geometry)
     return code;
 }
 
-// In the view's language, else in the table's first one, else in any other.
-const CString& GTableView::FindLabel(Labels& labels, uint8_t number) const
-{
-    const auto [entry, isNew] = labels.known.try_emplace(number);
-    CString& label = entry->second;
-    if (!isNew) return label;
-    GLang_ID first = GLANG_NEUTRAL;
-    GetModel()->GetFirstLanguage(first);
-    std::vector<GLang_ID> languages{GetModel()->GetLanguage(), first};
-    for (GLang_ID language = 1; language < GLANG_SLOTS; ++language)
-        languages.push_back(language);
-    for (const GLang_ID language : languages)
-        if (labels.read(GetModel()->GetTable(), number, language, &label, nullptr) == 0 && !label.IsEmpty())
-            return label;
-    return label = CString::Formatted("#%d", number);
-}
-
-// "(1,2) ", empty for a cell without footnotes.
-CString GTableView::BuildFootnoteMarks(std::span<const uint8_t> footnotes)
-{
-    CString marks;
-    for (const uint8_t number : footnotes)
-        marks += (marks.IsEmpty() ? "(" : ",") + FindLabel(m_footnoteLabels, number);
-    return marks.IsEmpty() ? marks : marks + ") ";
-}
-
-std::string_view GTableView::FormatCell(size_t index, GStr_NumberText& number)
-{
-    if (m_cells.codes[index] != 0) return GetMissingLabel(m_cells.codes[index]);
-    if (m_cells.values[index] == 0 && GPrefs_UserPreferences.zeroTreatment != 0) return {};
-    GStr_FormatNumber(number, m_cells.values[index], m_cells.decimals[index], true, true);
-    return number.c_str();
-}
-
 void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column)
 {
     constexpr int32_t Padding = 4;
@@ -397,20 +302,17 @@ void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, 
     dc.FillSolidRect(rect, ground);
 
     GStr_NumberText number;
-    std::string_view text = FormatCell(index, number);
-    const std::span<const uint8_t> footnotes =
-        m_footnotes ? m_footnotes->GetNumbers(static_cast<uint32_t>(index)) : std::span<const uint8_t>();
-    if (text.empty() && footnotes.empty()) return;
+    std::string_view text = m_contents->FormatCell(index, number);
+    CString marks = m_contents->FormatFootnotes(index);
+    if (text.empty() && marks.IsEmpty()) return;
 
     dc.SelectObject(TableFonts::List);
     const int32_t top = rect.top + 1; // in line with the labels beside it
     int32_t room = rect.Width() - 1 - Padding;
     int32_t width = dc.GetTextExtent(text).cx;
-    CString marks;
     CFont marksFont = TableFonts::List;
     int32_t marksWidth = 0;
-    if (!footnotes.empty()) {
-        marks = BuildFootnoteMarks(footnotes);
+    if (!marks.IsEmpty()) {
         dc.SelectObject(marksFont = TableFonts::Footnote);
         marksWidth = dc.GetTextExtent(marks).cx + Padding;
         dc.SelectObject(TableFonts::List);
@@ -424,7 +326,7 @@ void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, 
             width = dc.GetTextExtent(text).cx;
         }
     }
-    dc.SetTextColor(m_cells.codes[index] != 0 ? markColor : hits == 0 ? Black : White);
+    dc.SetTextColor(m_contents->IsMissing(index) ? markColor : hits == 0 ? Black : White);
     dc.ExtTextOut(rect.right - Padding - width, top, ETO_CLIPPED, rect, text);
     if (marks.IsEmpty()) return;
     dc.SelectObject(marksFont);
@@ -439,7 +341,7 @@ void GTableView::RepaintCurrentCell(int32_t oldRow, int32_t oldColumn)
     const int32_t row = oldRow - layout.nFirstRow, column = oldColumn - layout.nFirstColumn;
     const bool isPainted = m_rowHits.size() == static_cast<size_t>(layout.nVisibleRows) &&
                            m_columnHits.size() == static_cast<size_t>(layout.nVisibleColumns) &&
-                           m_cells.count == layout.nVisibleRows * layout.nVisibleColumns;
+                           m_contents->GetCellCount() == layout.nVisibleRows * layout.nVisibleColumns;
     if (!isPainted) return Invalidate(false);
     CDC dc(*this);
     dc.SetBkMode(TRANSPARENT);

@@ -62,6 +62,7 @@ void GTableView::OnInitialUpdate()
 {
     const CWaitCursor wait;
     GTabrixView::OnInitialUpdate();
+    m_contents.emplace(*GetModel());
     const ErrorCode code = GLog_Guard([&] { return Attach(); });
     m_bAttached = code == 0;
     m_bOpenFailed = code != 0;

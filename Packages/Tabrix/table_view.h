@@ -3,12 +3,9 @@
 #include "Packages/Drgobj/drgobj.h"
 #include "Packages/Tabrix/base_view.h"
 #include "Packages/Tabrix/cell_edit.h"
-#include "Packages/Tabrix/grid_geometry.h"
-#include "Packages/Tabrix/header_label.h"
+#include "Packages/Tabrix/grid_contents.h"
 
-#include <map>
-
-class GStr_NumberText;
+#include <optional>
 
 // The grid of an open table: the first window of its document, whose view of the table it attaches. When it goes, the
 // document's other windows go with it and the table is closed.
@@ -40,7 +37,10 @@ public:
     ErrorCode MoveCurrentCell(int32_t row, int32_t column, bool scrollIntoView);
     ErrorCode ClearAllSelections();
     // What stands in the headers is read again at the next paint.
-    void ForgetHeaders() { m_bHeadersOutdated = true; }
+    void ForgetHeaders()
+    {
+        if (m_contents) m_contents->Forget();
+    }
 
     // ---- Editing
     // An empty text stands for what the cell shows.
@@ -67,8 +67,6 @@ private:
     void PaintLayerBar(CDC& dc, const GGridGeometry& geometry);
     ErrorCode PaintCells(CDC& dc, const GGridGeometry& geometry);
     void PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, int32_t column);
-    // What the cell shows; a number is written into the buffer.
-    std::string_view FormatCell(size_t index, GStr_NumberText& number);
     void PaintHeaders(CDC& dc, const GGridGeometry& geometry, GZview_Position place);
     void PaintLabels(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot);
     void PaintNameBox(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot);
@@ -76,19 +74,8 @@ private:
     void RepaintCurrentCell(int32_t oldRow, int32_t oldColumn);
     void DrawCurrentCellFrame(CDC& dc, const GGridGeometry& geometry);
     void CountSelections();
-    ErrorCode ReadHeaders(const GGridGeometry& geometry);
-    ErrorCode ReadDimensionHeaders();
     void FitLayerBoxes(CDC& dc);
     bool IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const;
-    GHeaderLabel GetNameLabel(CDC& dc, const GGridGeometry& geometry, GZview_Position place, int32_t slot) const;
-    CString BuildFootnoteMarks(std::span<const uint8_t> footnotes);
-    const CString& GetMissingLabel(uint8_t code) { return FindLabel(m_missingLabels, code); }
-    struct Labels // of missing values or footnotes, once they were painted
-    {
-        ErrorCode (*read)(GFocal_Handle, int32_t number, int32_t language, CString* label, CString* description);
-        std::map<uint8_t, CString> known;
-    };
-    const CString& FindLabel(Labels& labels, uint8_t number) const;
 
     // ---- Scrolling (scroll.cpp)
     void UpdateScrollBars();
@@ -206,19 +193,7 @@ private:
 
     std::pair<GLang_ID, std::vector<int32_t>> m_fittedLabels; // language and dimensions of the labels beside the rows
 
-    // What was read for the last paint, and serves until the table or its arrangement changes.
-    struct HeaderRun // the labels of one level of the headers
-    {
-        int32_t dimension = -1;
-        std::vector<GZview_PositionIndex> positions;
-        std::vector<GZview_Header> headers;
-    };
-    bool m_bHeadersOutdated = true;
-    std::array<std::vector<HeaderRun>, 3> m_headers; // of each place
-    std::vector<GDimensionHeader> m_dimensionHeaders;
-    Labels m_missingLabels{GFocal_GetMissingValueText, {}}, m_footnoteLabels{GFocal_GetFootnoteText, {}};
-    GZview_Cells m_cells;
-    GPtr_SmartPointer<GFocal_CellFootnoteLists> m_footnotes;
+    std::optional<GGridContents> m_contents;      // from the initial update on
     std::vector<int32_t> m_rowHits, m_columnHits; // dimensions whose selection holds the row or column
     int32_t m_selecting = 0;                      // dimensions with a selection that counts
 
