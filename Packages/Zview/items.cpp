@@ -77,6 +77,7 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
     if (count + std::ssize(missing) > MostEntries) return GLOG_FAIL(5000);
 
     GZview_Dimension& dimension = m_layout.Dimension(number);
+    const GZview_PositionIndex current = dimension.nCurrentPosition;
     ErrorCode code = 0;
     for (size_t i = 0; i < missing.size() && code == 0; ++i) {
         int32_t item = 0;
@@ -87,7 +88,7 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
     dimension.aSelection.clear();
     if (IsConverting()) GLOG_TRY(ShowAllPeriods());
     PZview_RebuildPositionMap(dimension);
-    MoveTo(number, dimension.nCurrentPosition);
+    MoveTo(number, current);
     GLOG_TRY(code);
     if (m_definition) GLOG_TRY(m_definition->OnPeriodsAdded());
     return 0;
@@ -138,8 +139,10 @@ ErrorCode GZview_View::DeleteItems(int32_t dimension, std::span<const int32_t> i
     const GZview_PositionIndex current = state.nCurrentPosition;
     const auto isGone = [&](GZview_ItemNumber item) { return std::ranges::binary_search(gone, int32_t{item}); };
     std::erase_if(state.aItemOrder, [&](const GZview_ItemEntry& entry) { return isGone(entry.item); });
-    for (GZview_OpenGroup& group : state.aOpenGroups) // a new item may get the number
-        std::erase_if(group.hidden, isGone);
+    for (GZview_OpenGroup& open : state.aOpenGroups) { // a new item may get the number
+        if (isGone(open.group)) open.group = {};
+        std::erase_if(open.hidden, isGone);
+    }
     PZview_RebuildPositionMap(state);
     MoveTo(dimension, current);
     UpdateHasMaps();
