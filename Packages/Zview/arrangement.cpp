@@ -199,6 +199,7 @@ ErrorCode GZview_View::ReloadItems(int32_t number)
     GLOG_TRY(GFocal_GetSortedViewItems(m_table, m_timeSeries, number, shown, items));
     const bool converted = IsConverted(number);
     if (!converted) GLOG_TRY(GFocal_GetViewSelection(m_table, number, items, shown));
+    if (number == m_decimalsDimension) GLOG_TRY(SizeItemDecimals());
 
     GZview_Dimension& dimension = m_layout.Dimension(number);
     dimension.aSelection.clear();

@@ -98,7 +98,7 @@ ErrorCode GZview_View::ReadCells(const GZview_Rectangle& rectangle, bool ignoreS
 
         ItemLists lists;
         GLOG_TRY(GatherItems(rectangle, ignoreSelections, lists));
-        if (m_decimalsDimension < 0)
+        if (!ShowsItemDecimals())
             std::ranges::fill(cells.decimals, static_cast<uint8_t>(m_decimals));
         else
             std::ranges::transform(lists[static_cast<size_t>(m_decimalsDimension)], cells.decimals.begin(),
@@ -145,7 +145,7 @@ ErrorCode GZview_View::GetCurrentCellValue(double& value, uint8_t& code, uint8_t
     std::vector<int32_t> items;
     GLOG_TRY(GetItemsAtPositions(GetCurrentPositions(), items));
     GLOG_TRY(GFocal_GetCellValue(m_table, m_timeSeries, items, value, code));
-    decimals = m_decimalsDimension < 0
+    decimals = !ShowsItemDecimals()
                    ? static_cast<uint8_t>(m_decimals)
                    : GetItemDecimals(GZview_ItemNumber(items[static_cast<size_t>(m_decimalsDimension)]));
     return 0;
@@ -178,7 +178,7 @@ ErrorCode GZview_View::ReadCellBlock(std::span<const std::vector<GZview_Position
     else
         GLOG_TRY(GFocal_GetCellGrid(m_table, m_timeSeries, items, cells.values, cells.codes.data()));
 
-    if (m_decimalsDimension >= 0) {
+    if (ShowsItemDecimals()) {
         // The item changes after as many cells as the dimensions behind it make.
         const std::vector<int32_t>& list = lists[static_cast<size_t>(m_decimalsDimension)];
         size_t run = 1;

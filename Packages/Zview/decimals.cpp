@@ -10,9 +10,15 @@ uint8_t GZview_View::GetItemDecimals(GZview_ItemNumber item) const
     return place < m_itemDecimals.size() ? m_itemDecimals[place] : static_cast<uint8_t>(m_decimals);
 }
 
+// The periods of a converted time series have those of the table.
+bool GZview_View::ShowsItemDecimals() const
+{
+    return m_decimalsDimension >= 0 && !IsConverted(m_decimalsDimension);
+}
+
 const std::vector<uint8_t>* GZview_View::GetDecimalsDimension(int32_t& dimension) const
 {
-    if (m_decimalsDimension < 0) return nullptr;
+    if (!ShowsItemDecimals()) return nullptr;
     dimension = m_decimalsDimension;
     return &m_itemDecimals;
 }
@@ -39,10 +45,17 @@ void GZview_View::DropItemDecimals()
 ErrorCode GZview_View::StartItemDecimals(int32_t dimension)
 {
     if (dimension == m_decimalsDimension) return 0;
-    int32_t slots = 0;
-    GLOG_TRY(GFocal_GetViewSlotCount(m_table, dimension, slots));
-    m_itemDecimals.assign(static_cast<size_t>(slots), static_cast<uint8_t>(m_decimals));
+    m_itemDecimals.clear();
     m_decimalsDimension = dimension;
+    return SizeItemDecimals();
+}
+
+// Items can come without the view's doing. They have the decimals of the table.
+ErrorCode GZview_View::SizeItemDecimals()
+{
+    int32_t slots = 0;
+    GLOG_TRY(GFocal_GetViewSlotCount(m_table, m_decimalsDimension, slots));
+    m_itemDecimals.resize(static_cast<size_t>(slots), static_cast<uint8_t>(m_decimals));
     return 0;
 }
 
@@ -56,6 +69,7 @@ ErrorCode GZview_View::SetDecimals(int32_t dimension, int32_t decimals, bool use
         return 0;
     }
     GLOG_TRY(CheckDimension(dimension));
+    if (IsConverted(dimension)) return GLOG_FAIL(5012);
     GLOG_TRY(StartItemDecimals(dimension));
     GLOG_TRY(EnumerateUsedItems(dimension, [&](GZview_ItemNumber item, bool&) -> ErrorCode {
         SetItemDecimals(item, static_cast<uint8_t>(decimals));

@@ -139,7 +139,11 @@ ErrorCode GZview_View::DeleteItems(int32_t dimension, std::span<const int32_t> i
     const GZview_PositionIndex current = state.nCurrentPosition;
     const auto isGone = [&](GZview_ItemNumber item) { return std::ranges::binary_search(gone, int32_t{item}); };
     std::erase_if(state.aItemOrder, [&](const GZview_ItemEntry& entry) { return isGone(entry.item); });
-    for (GZview_OpenGroup& open : state.aOpenGroups) { // a new item may get the number
+    // A new item may get the number.
+    if (dimension == m_decimalsDimension)
+        for (const int32_t item : gone)
+            SetItemDecimals(GZview_ItemNumber(item), static_cast<uint8_t>(m_decimals));
+    for (GZview_OpenGroup& open : state.aOpenGroups) {
         if (isGone(open.group)) open.group = {};
         std::erase_if(open.hidden, isGone);
     }

@@ -57,7 +57,7 @@ ErrorCode GZview_View::ParsePeriodCode(const CString& code, int32_t& day) const
 {
     int32_t periodicity = 0;
     GLOG_TRY(GJdate_GetPeriodicityOfCode(code, m_language, periodicity));
-    if (periodicity != m_timeSeries.GetTargetPeriodicity()) return GLOG_FAIL(7011);
+    if (periodicity != GetShownPeriodicity()) return GLOG_FAIL(7011);
     GLOG_TRY(GJdate_ParsePeriodCode(code, m_language, day));
     return 0;
 }
@@ -70,8 +70,7 @@ ErrorCode GZview_View::FindItemByCode(int32_t dimension, const CString& code, GZ
     GLOG_TRY(GetDimensionType(dimension, type));
     if (type == GFOCAL_TIME_SERIES_DIMENSION) {
         int32_t day = 0;
-        const int32_t shown = IsConverting() ? m_timeSeries.GetTargetPeriodicity() : m_periodicity;
-        GLOG_TRY(GJdate_ParseDate(shown, code, GJDATE_ANY_FORMAT, m_language, day));
+        GLOG_TRY(GJdate_ParseDate(GetShownPeriodicity(), code, GJDATE_ANY_FORMAT, m_language, day));
         GLOG_TRY(GFocal_FindViewItemByDate(m_table, m_timeSeries, dimension, day, item, found));
     } else {
         GLOG_TRY(GFocal_FindItemByCode(m_table, dimension, code, item, found));
@@ -206,8 +205,8 @@ ErrorCode GZview_View::RewriteItemTextsInOrder(int32_t dimension, int32_t visibl
         if (periods) {
             int32_t day = 0;
             GLOG_TRY(GFocal_GetViewItem(m_table, m_timeSeries, dimension, item, day));
-            GLOG_TRY(GJdate_FormatPeriod(day, m_timeSeries.GetTargetPeriodicity(), m_timeSeries.GetFiscalMonth(),
-                                         m_language, before));
+            GLOG_TRY(
+                GJdate_FormatPeriod(day, GetShownPeriodicity(), m_timeSeries.GetFiscalMonth(), m_language, before));
         } else {
             GLOG_TRY(GFocal_GetItemValueText(m_table, dimension, field, item, before, MostText));
         }

@@ -343,6 +343,12 @@ bool GZview_View::IsConverting() const
            m_timeSeries.GetTargetPeriodicity() != m_periodicity;
 }
 
+// A moving average or a change is shown for each period of the table, whatever the target is.
+int32_t GZview_View::GetShownPeriodicity() const
+{
+    return IsConverting() ? m_timeSeries.GetTargetPeriodicity() : m_periodicity;
+}
+
 bool GZview_View::IsConverted(int32_t dimension) const
 {
     return dimension == GetDimensionCount() - 1 && IsConverting();

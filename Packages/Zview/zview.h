@@ -405,7 +405,8 @@ public:
     // ---- Decimals: one number for the table, or for each item of one dimension ----
 
     int32_t GetDecimals() const { return m_decimals; }
-    // Those of each item by its number; null without such a dimension.
+    // Those of each item by its number; null without such a dimension, or
+    // while it is a converted time series.
     const std::vector<uint8_t>* GetDecimalsDimension(int32_t& dimension) const;
     ErrorCode SetDecimals(int32_t dimension, int32_t decimals, bool usedItemsOnly);
     ErrorCode WriteDecimalsToTable();
@@ -445,6 +446,7 @@ private:
     ErrorCode SetUpTimeSeries();
     ErrorCode RequireTimeSeries() const;
     ErrorCode ShowAllPeriods();
+    int32_t GetShownPeriodicity() const;
     // Whether the dimension is the time series and converted: its items are then unknown to the table.
     bool IsConverted(int32_t dimension) const;
     // Whether cells are computed from several stored ones.
@@ -499,7 +501,9 @@ private:
     ErrorCode LoadDecimals();
     void DropItemDecimals();
     ErrorCode StartItemDecimals(int32_t dimension);
+    ErrorCode SizeItemDecimals();
     uint8_t GetItemDecimals(GZview_ItemNumber item) const;
+    bool ShowsItemDecimals() const;
     void SetItemDecimals(GZview_ItemNumber item, uint8_t decimals);
     ErrorCode OnItemAdded(int32_t dimension, int32_t item);
 

@@ -414,6 +414,7 @@ TEST_F(ViewTest, StoringTheOrderChangesNothingThatIsShown)
     EXPECT_EQ(CurrentItem(0), 0);
     int32_t dimension = -1;
     EXPECT_EQ(shown.GetDecimalsDimension(dimension)->at(4), 4);
+    Must(shown.AddTotalItem(0));
     Must(shown.WriteDecimalsToTable());
     GZview_View again;
     Must(again.AttachTable(table));
@@ -727,9 +728,12 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
     EXPECT_EQ(shown.ClearCellFootnotes(cell), 5012u);
     EXPECT_EQ(shown.SetItemNote(1, Position(0), "note"), 5012u);
     EXPECT_EQ(shown.DeleteItem(1, Position(0)), 5012u);
+    EXPECT_EQ(shown.SetDecimals(1, 2, true), 5012u);
     Must(shown.StoreItemOrder(1));
+    Must(shown.SetCurrentPosition(1, Position(1)));
     Must(shown.InsertItem(FirstOf(24), FirstOf(26)));
     EXPECT_EQ(ShownItems(1), (List{0, 1, 2}));
+    EXPECT_EQ(CurrentItem(1), 1);
     EXPECT_EQ(shown.InsertItem(FirstOf(3), FirstOf(26)), 7008u);
 
     // As averages the months come back, and cannot be told from items.
