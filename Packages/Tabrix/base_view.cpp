@@ -291,36 +291,21 @@ void GTabrixView::Enable(CCmdUI& ui, Rule&& rule)
 namespace {
 
 // What the view answers; a failure is thrown.
-template <class T>
-T Ask(const GZview_View& model, ErrorCode (GZview_View::*get)(T&) const)
+template <class T, class Question, class... Arguments>
+T Ask(const GZview_View& model, Question question, Arguments... arguments)
 {
     T answer{};
-    if (const ErrorCode code = (model.*get)(answer); code != 0) throw code;
-    return answer;
-}
-template <class T>
-T Ask(const GZview_View& model, ErrorCode (GZview_View::*get)(int32_t, T&) const, int32_t dimension)
-{
-    T answer{};
-    if (const ErrorCode code = (model.*get)(dimension, answer); code != 0) throw code;
-    return answer;
-}
-template <class T>
-T Ask(const GZview_View& model, ErrorCode (GZview_View::*get)(int32_t, GZview_PositionIndex, T&) const,
-      int32_t dimension, GZview_PositionIndex position)
-{
-    T answer{};
-    if (const ErrorCode code = (model.*get)(dimension, position, answer); code != 0) throw code;
+    if (const ErrorCode code = (model.*question)(arguments..., answer); code != 0) throw code;
     return answer;
 }
 
 bool IsEditable(const GZview_View& model)
 {
-    return !model.IsReadOnly() && !Ask(model, &GZview_View::IsLocked);
+    return !model.IsReadOnly() && !Ask<bool>(model, &GZview_View::IsLocked);
 }
 bool HasItems(const GZview_View& model, int32_t dimension)
 {
-    return dimension >= 0 && Ask(model, &GZview_View::GetViewItemCount, dimension) > 0;
+    return dimension >= 0 && Ask<int32_t>(model, &GZview_View::GetViewItemCount, dimension) > 0;
 }
 GZview_PositionIndex CurrentPosition(const GZview_View& model, int32_t dimension)
 {
@@ -334,11 +319,11 @@ bool HasPosition(const GZview_View& model, int32_t dimension)
 bool IsCurrentGroup(const GZview_View& model, int32_t dimension)
 {
     return HasPosition(model, dimension) &&
-           Ask(model, &GZview_View::GetItemGroupInfo, dimension, CurrentPosition(model, dimension));
+           Ask<bool>(model, &GZview_View::GetItemGroupInfo, dimension, CurrentPosition(model, dimension));
 }
 bool IsTimeSeries(const GZview_View& model, int32_t dimension)
 {
-    return Ask(model, &GZview_View::GetDimensionType, dimension) == GFOCAL_TIME_SERIES_DIMENSION;
+    return Ask<int32_t>(model, &GZview_View::GetDimensionType, dimension) == GFOCAL_TIME_SERIES_DIMENSION;
 }
 
 } // namespace
@@ -366,7 +351,7 @@ void GTabrixView::OnUpdateNeedsItems(CCmdUI& ui)
 void GTabrixView::OnUpdateNeedsTimeSeries(CCmdUI& ui)
 {
     Enable(ui, [](const GZview_View& model, int32_t) {
-        return Ask(model, &GZview_View::HasTimeDimension) && HasItems(model, model.GetDimensionCount() - 1);
+        return Ask<bool>(model, &GZview_View::HasTimeDimension) && HasItems(model, model.GetDimensionCount() - 1);
     });
 }
 void GTabrixView::OnUpdateNeedsTable(CCmdUI& ui)
@@ -404,27 +389,27 @@ void GTabrixView::OnUpdateHasHiddenItems(CCmdUI& ui)
 {
     Enable(ui, [](const GZview_View& model, int32_t current) {
         return HasItems(model, current) && model.GetLayout().Dimension(current).GetPositionCount() <
-                                               Ask(model, &GZview_View::GetViewItemCount, current);
+                                               Ask<int32_t>(model, &GZview_View::GetViewItemCount, current);
     });
 }
 void GTabrixView::OnUpdateCanOpenGroup(CCmdUI& ui)
 {
     constexpr int32_t MostLevels = 10;
     Enable(ui, [](const GZview_View& model, int32_t current) {
-        return IsCurrentGroup(model, current) && Ask(model, &GZview_View::GetGroupLevel, current) < MostLevels;
+        return IsCurrentGroup(model, current) && Ask<int32_t>(model, &GZview_View::GetGroupLevel, current) < MostLevels;
     });
 }
 void GTabrixView::OnUpdateCanCloseGroup(CCmdUI& ui)
 {
     Enable(ui, [](const GZview_View& model, int32_t current) {
-        return HasPosition(model, current) && Ask(model, &GZview_View::GetGroupLevel, current) > 0;
+        return HasPosition(model, current) && Ask<int32_t>(model, &GZview_View::GetGroupLevel, current) > 0;
     });
 }
 void GTabrixView::OnUpdateIsGroupMember(CCmdUI& ui)
 {
     Enable(ui, [](const GZview_View& model, int32_t current) {
         return HasPosition(model, current) &&
-               Ask(model, &GZview_View::IsGroupMember, current, CurrentPosition(model, current));
+               Ask<bool>(model, &GZview_View::IsGroupMember, current, CurrentPosition(model, current));
     });
 }
 void GTabrixView::OnUpdateCurrentItemIsGroup(CCmdUI& ui)
@@ -469,14 +454,14 @@ void GTabrixView::OnUpdateInsertItem(CCmdUI& ui)
 void GTabrixView::OnUpdateItemSummary(CCmdUI& ui)
 {
     Enable(ui, [](const GZview_View& model, int32_t current) {
-        return current >= 0 && !(IsTimeSeries(model, current) && Ask(model, &GZview_View::IsPeriodicityChanged));
+        return current >= 0 && !(IsTimeSeries(model, current) && Ask<bool>(model, &GZview_View::IsPeriodicityChanged));
     });
 }
 void GTabrixView::OnUpdateNewChart(CCmdUI& ui)
 {
     Enable(ui, [&](const GZview_View& model, int32_t) {
         const GZview_Layout& layout = model.GetLayout();
-        return GetDocument()->GetKind() <= GTabrixDoc::Kind::Derived && !Ask(model, &GZview_View::HasNoData) &&
+        return GetDocument()->GetKind() <= GTabrixDoc::Kind::Derived && !Ask<bool>(model, &GZview_View::HasNoData) &&
                !model.IsEmpty() && std::ranges::count(layout.apLinkedCharts, nullptr) > 0;
     });
 }

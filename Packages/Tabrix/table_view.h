@@ -61,7 +61,7 @@ protected:
     void OnDraw(CDC& dc) override;
 
 private:
-    // ---- Painting (paint.cpp)
+    // ---- Painting (grid_paint.cpp)
     void OnPaint();
     ErrorCode PaintTable(CDC& dc);
     void PaintLayerBar(CDC& dc, const GGridGeometry& geometry);
@@ -77,7 +77,7 @@ private:
     void FitLayerBoxes(CDC& dc);
     bool IsLabelSelected(int32_t dimension, GZview_PositionIndex position) const;
 
-    // ---- Scrolling (scroll.cpp)
+    // ---- Scrolling (grid_scroll.cpp)
     void UpdateScrollBars();
     void Scroll(GZview_Position place, UINT code, UINT position);
     void ScrollTo(GZview_Position place, int32_t first);
@@ -89,7 +89,7 @@ private:
     void AutoScroll();
     ErrorCode FitLabelWidths();
 
-    // ---- Keys (keys.cpp)
+    // ---- Keys (grid_keys.cpp)
     void OnKeyDown(UINT key, UINT repeat, UINT flags);
     void OnChar(UINT character, UINT repeat, UINT flags);
     ErrorCode ClearCurrentCell();
@@ -99,7 +99,7 @@ private:
     void SyncCellEditor();
     LRESULT OnCloseEditor(WPARAM, LPARAM);
 
-    // ---- Mouse (mouse.cpp)
+    // ---- Mouse (grid_mouse.cpp)
     void OnLButtonDown(UINT keys, CPoint point);
     void OnLButtonUp(UINT keys, CPoint point);
     void OnMouseMove(UINT keys, CPoint point);
@@ -121,7 +121,7 @@ private:
     void StartAutoScroll();
     void StopAutoScroll();
 
-    // ---- Widths (resize.cpp)
+    // ---- Widths (grid_resize.cpp)
     struct Divider
     {
         MouseMode mode = NoMode; // none
@@ -134,7 +134,7 @@ private:
     void EndResize(uint16_t mode, int32_t x);
     void DrawTrackingLine(CDC& dc) const;
 
-    // ---- Moving dimensions (drag.cpp)
+    // ---- Moving dimensions (grid_drag.cpp)
     LRESULT OnDragMouseMove(WPARAM, LPARAM object);
     LRESULT OnDragButtonUp(WPARAM, LPARAM object);
     LRESULT OnDragNonClient(WPARAM, LPARAM object);
