@@ -394,9 +394,9 @@ void GTabrixView::OnUpdateHasHiddenItems(CCmdUI& ui)
 }
 void GTabrixView::OnUpdateCanOpenGroup(CCmdUI& ui)
 {
-    constexpr int32_t MostLevels = 10;
     Enable(ui, [](const GZview_View& model, int32_t current) {
-        return IsCurrentGroup(model, current) && Ask<int32_t>(model, &GZview_View::GetGroupLevel, current) < MostLevels;
+        return IsCurrentGroup(model, current) &&
+               Ask<int32_t>(model, &GZview_View::GetGroupLevel, current) < GZview_View::MostGroupLevels;
     });
 }
 void GTabrixView::OnUpdateCanCloseGroup(CCmdUI& ui)

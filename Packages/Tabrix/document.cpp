@@ -23,7 +23,6 @@ bool GTabrixDoc::OnOpenDocument(const std::string& path)
     const ErrorCode code = GLog_Guard([&] { return OpenTable(path); });
     if (code == ERROR_NONE) return true;
     ShowFileError(path, AsReadError(code));
-    GLog_ClearErrors();
     return false;
 }
 
@@ -68,7 +67,6 @@ bool GTabrixDoc::SaveModified()
     if (code == ERROR_NONE) return mayClose;
     if (code == ERROR_CANCELLED) return false;
     ShowFileError(GetPathName(), code);
-    GLog_ClearErrors();
     // Whoever presses Enter twice keeps the table.
     const UINT buttons = MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2;
     m_bLossAccepted = MessageBox(nullptr, LoadResourceText(IDS_ASK_CLOSE_ANYWAY), {}, buttons) == IDYES;
@@ -86,8 +84,7 @@ ErrorCode GTabrixDoc::CloseTable()
     GFocal_Handle table = std::exchange(m_hTable, GFOCAL_NO_TABLE);
     if (table == GFOCAL_NO_TABLE) return ERROR_NONE;
     const CWaitCursor wait;
-    const bool isMade = m_nKind != Kind::Table && m_nKind != Kind::DataTable;
-    const bool discard = IsTemporaryTable() && (isMade || m_bOpenedFromExtract);
+    const bool discard = IsTemporaryTable() && (IsMade() || m_bOpenedFromExtract);
     const ErrorCode detached = Detach();
     const ErrorCode closed = discard ? GFocal_CloseAndDelete(table) : GFocal_Close(table);
     if (closed && m_bLossAccepted) return GLog_ClearErrors(); // the user knows
@@ -107,7 +104,7 @@ ErrorCode GTabrixDoc::SetKind(Kind kind, bool temporary)
 ErrorCode GTabrixDoc::BuildTitle(CString& title) const
 {
     GLOG_TRY(GetTableTitle(title));
-    if (m_nKind != Kind::Table && m_nKind != Kind::DataTable && IsTemporaryTable()) {
+    if (IsMade() && IsTemporaryTable()) {
         const uint32_t id = m_nKind == Kind::Distribution ? IDS_TITLE_OF_DISTRIBUTION
                             : m_nKind == Kind::Derived    ? IDS_TITLE_OF_DERIVED_TABLE
                             : m_nKind == Kind::Extract    ? IDS_TITLE_OF_EXTRACT

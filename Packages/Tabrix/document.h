@@ -60,6 +60,7 @@ public:
     FindCriteria m_Find;
 
 private:
+    bool IsMade() const { return m_nKind != Kind::Table && m_nKind != Kind::DataTable; } // by a command of the program
     ErrorCode OpenTable(const std::string& path);
 
     GFocal_Handle m_hTable = GFOCAL_NO_TABLE;

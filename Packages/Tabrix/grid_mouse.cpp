@@ -63,7 +63,6 @@ GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
 // nobody carries it out. Shift and Ctrl select instead.
 UINT GTableView::GetMarkCommand(const Hit& hit, UINT keys, CPoint point)
 {
-    constexpr int32_t MostLevels = 10;
     if (keys & (MK_SHIFT | MK_CONTROL)) return 0;
     const GHeaderLabel label = GetLabelAt(hit, point);
     const bool isName = hit.area == GGridHit::LayerBar || (hit.row < 0 && hit.column < 0);
@@ -74,7 +73,7 @@ UINT GTableView::GetMarkCommand(const Hit& hit, UINT keys, CPoint point)
         command = ID_ITEM_SUMMARY;
     else if (label.levelMark.PtInRect(point))
         command = ID_CLOSE_GROUP;
-    else if (label.IsOnLink(point) && m_contents->GetDimension(hit.dimension).groupLevel < MostLevels)
+    else if (label.IsOnLink(point) && m_contents->GetDimension(hit.dimension).groupLevel < GZview_View::MostGroupLevels)
         command = ID_OPEN_GROUP;
     return command && RouteCommand(command, false) ? command : 0;
 }

@@ -8,7 +8,6 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
-#include <algorithm>
 #include <optional>
 
 // ---- failures ------------------------------------------------------------------------------------------------------
@@ -68,13 +67,18 @@ static constexpr std::pair<ErrorCode, GErrmsg_Message> PROVIDED[] = {
     {5681, GErrmsg_Message::NewerTableFormat}, {11592, GErrmsg_Message::UnknownFileType},
 };
 
-template <class Table>
-static auto Find(const Table& table, ErrorCode code) -> decltype(std::optional(std::begin(table)->second))
+template <class Key, class Value, size_t Size>
+static std::optional<Value> Find(const std::pair<Key, Value> (&table)[Size], std::type_identity_t<Key> key)
 {
-    const auto found =
-        std::find_if(std::begin(table), std::end(table), [&](const auto& row) { return row.first == code; });
-    if (found == std::end(table)) return std::nullopt;
-    return found->second;
+    for (const auto& [known, value] : table)
+        if (known == key) return value;
+    return std::nullopt;
+}
+
+// All went well, or the user knows already.
+static bool IsSettled(ErrorCode code)
+{
+    return code == ERROR_NONE || code == ERROR_CANCELLED;
 }
 
 // What came with the failure, or what its code means. Empty when only the log can tell.
@@ -91,7 +95,7 @@ static ErrorCode TakeMessage(ErrorCode code, CString& text)
 
 ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
 {
-    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    if (IsSettled(code)) return code;
     CString text;
     GLOG_TRY(TakeMessage(code, text));
     if (!text.IsEmpty()) {
@@ -104,19 +108,19 @@ ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
     return answer == Shell::Answer::Ok ? ShowErrorCode(ShowLog()) : ERROR_NONE;
 }
 
-ErrorCode ShowFileError(const std::string& path, ErrorCode code)
+void ShowFileError(const std::string& path, ErrorCode code)
 {
-    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
     CString text;
-    GLOG_TRY(TakeMessage(code, text));
+    if (!IsSettled(code)) TakeMessage(code, text);
     const CString name = Path::Shown(Path::Name(path));
-    if (!text.IsEmpty()) GLOG_TRY(GLog_SetMessage(name.IsEmpty() ? text : name + ":\n" + text));
-    return ShowErrorCode(code);
+    if (!text.IsEmpty()) GLog_SetMessage(name.IsEmpty() ? text : name + ":\n" + text);
+    ShowErrorCode(code);
+    GLog_ClearErrors();
 }
 
 ErrorCode AsReadError(ErrorCode code)
 {
-    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    if (IsSettled(code)) return code;
     CString text;
     GLOG_TRY(TakeMessage(code, text));
     GLOG_TRY(GLog_SetMessage(text.IsEmpty() ? LoadResourceText(IDS_FILE_IS_DAMAGED) : text));
@@ -127,7 +131,7 @@ ErrorCode ReportError(ErrorCode code)
 {
     static bool isShown = false;
     if (isShown) return 1;
-    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    if (IsSettled(code)) return code;
     isShown = true;
     const ErrorCode result = ShowErrorCode(code, true);
     isShown = false;
@@ -142,7 +146,7 @@ void ReportErrorOnce(const CWnd& window, ErrorCode code)
         ErrorCode code;
     };
     static std::vector<Told> told;
-    if (code == ERROR_NONE || code == ERROR_CANCELLED) return;
+    if (IsSettled(code)) return;
     std::erase_if(told, [](const Told& one) { return !one.window; });
     for (const Told& one : told)
         if (one.window.Get() == &window && one.code == code) return;
@@ -168,7 +172,7 @@ ErrorCode ShowLog()
 
 ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code)
 {
-    if (code == ERROR_NONE || code == ERROR_CANCELLED) return code;
+    if (IsSettled(code)) return code;
     MessageBox(nullptr, text, LoadResourceText(IDS_BOX_TITLE) + CString::Formatted(" (%lu)", code), MB_ICONEXCLAMATION);
     return ERROR_CANCELLED;
 }
@@ -221,9 +225,9 @@ ErrorCode FormatFieldKindName(int32_t kind, GLang_ID language, CString& text)
 
 ErrorCode FormatPeriodicityName(int32_t periodicity, CString& text)
 {
-    static constexpr std::pair<ErrorCode, uint32_t> NAMES[] = {
+    static constexpr std::pair<int32_t, uint32_t> NAMES[] = {
         {1, IDS_PERIODICITY_ANNUAL},   {2, IDS_PERIODICITY_SEMIANNUAL}, {4, IDS_PERIODICITY_QUARTERLY},
         {12, IDS_PERIODICITY_MONTHLY}, {52, IDS_PERIODICITY_WEEKLY},    {365, IDS_PERIODICITY_DAILY}};
-    const auto id = Find(NAMES, static_cast<ErrorCode>(periodicity));
+    const auto id = Find(NAMES, periodicity);
     return id ? GLangm_FormatString(*id, text) : GLOG_FAIL(5000);
 }

@@ -9,8 +9,8 @@
 // with the failure, or the one for its code, and the answer is 2. For a code without a message the user can see the
 // log, and the answer is 0; with offerLog the text says that the command failed.
 ErrorCode ShowErrorCode(ErrorCode code, bool offerLog = false);
-// The same of a file, which the message names.
-ErrorCode ShowFileError(const std::string& path, ErrorCode code);
+// The same of a file, which the message names. It is over then: nothing is left for the log.
+void ShowFileError(const std::string& path, ErrorCode code);
 // For a failure while a table is only read: the file is damaged unless the code says otherwise. Gives the code back.
 ErrorCode AsReadError(ErrorCode code);
 

@@ -66,12 +66,10 @@ void GTableView::OnInitialUpdate()
     const ErrorCode code = GLog_Guard([&] { return Attach(); });
     m_bAttached = code == 0;
     m_bOpenFailed = code != 0;
-    if (m_bOpenFailed) {
+    if (m_bOpenFailed)
         ShowFileError(GetDocument()->GetPathName(), AsReadError(code));
-        GLog_ClearErrors();
-        return;
-    }
-    UpdateWindow();
+    else
+        UpdateWindow();
 }
 
 ErrorCode GTableView::Attach()

@@ -74,10 +74,9 @@ ErrorCode GZview_View::GetGroupLevel(int32_t dimension, int32_t& level) const
 
 ErrorCode GZview_View::ExpandGroup(int32_t dimension, GZview_PositionIndex position)
 {
-    constexpr size_t MostLevels = 10;
     GLOG_TRY(CheckPosition(dimension, position));
     GZview_Dimension& state = m_layout.Dimension(dimension);
-    if (state.aOpenGroups.size() >= MostLevels)
+    if (state.aOpenGroups.size() >= size_t{MostGroupLevels})
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_OPEN_GROUPS, 5000));
     bool isGroup = false;
     GLOG_TRY(GetItemGroupInfo(dimension, position, isGroup));

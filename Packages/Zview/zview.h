@@ -358,7 +358,8 @@ public:
     ErrorCode GetItemGroupInfo(int32_t dimension, GZview_PositionIndex position, bool& isGroup) const;
     ErrorCode IsGroupMember(int32_t dimension, GZview_PositionIndex position, bool& isMember) const;
     ErrorCode IsCurrentItemGroup(bool& isGroup) const;
-    // Groups that are open, one inside the other: at most 10.
+    // Groups that are open, one inside the other.
+    static constexpr int32_t MostGroupLevels = 10;
     ErrorCode GetGroupLevel(int32_t dimension, int32_t& level) const;
     // Shows the members of a group and nothing else, and back.
     ErrorCode ExpandGroup(int32_t dimension, GZview_PositionIndex position);
