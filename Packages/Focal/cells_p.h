@@ -9,7 +9,6 @@
 
 struct PFocal_Table;
 struct PFocal_PeriodMap;
-struct GFocal_ItemSearch;
 
 // Single cells on their way into the table, so that each block is written once a buffer-full. Their numbers hold for
 // the present layout: flush before the layout changes.
@@ -73,7 +72,3 @@ private:
 ErrorCode PFocal_ReadCellsAlong(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
                                 std::span<const int32_t> positions, std::span<const int32_t> items, double* values,
                                 uint8_t* codes);
-
-// Any number of positions; shown cells are found and compared block by block.
-ErrorCode PFocal_SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter,
-                             const GFocal_ItemSearch& search, std::vector<int32_t>& shown, std::vector<int32_t>& items);

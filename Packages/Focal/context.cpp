@@ -1,31 +1,14 @@
 #include "Packages/Focal/structure_p.h"
 
-#include "Packages/Env/env.h"
-#include "Packages/Errmsg/errmsg.h"
-
-// The state of an open table: its checks, its texts, and the way to the values of its fields.
+// The state of an open table: its checks, and the way to the values of its fields.
 
 namespace {
 
 constexpr int32_t SlotNotThere = -1;
 
-ErrorCode StoreText(PFocal_Table& table, CString PFocal_Language::*member, int32_t language, const CString& text,
-                    const char* name, int32_t mostInFormat41)
-{
-    const int32_t slot = table.FindLanguageSlot(language);
-    if (slot < 0) return GLOG_FAIL(5000);
-    if (text.GetLength() > (table.format == 41 ? mostInFormat41 : 255)) {
-        GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TextTooLongForOldFormat, name));
-        return GLOG_FAIL(5595);
-    }
-    table.Language(slot).*member = text;
-    table.changed = true;
-    return 0;
-}
-
 } // namespace
 
-// ---- Languages and texts ----
+// ---- Languages ----
 
 int32_t PFocal_Table::FindLanguageSlot(int32_t language) const
 {
@@ -33,21 +16,6 @@ int32_t PFocal_Table::FindLanguageSlot(int32_t language) const
     for (size_t i = 0; i < languages.size(); ++i)
         if (languages[i].record.language == language) return static_cast<int32_t>(i);
     return SlotNotThere;
-}
-
-ErrorCode PFocal_Table::SetTitle(int32_t language, const CString& text)
-{
-    return StoreText(*this, &PFocal_Language::title, language, text, "Title", 60);
-}
-
-ErrorCode PFocal_Table::SetAuthor(int32_t language, const CString& text)
-{
-    return StoreText(*this, &PFocal_Language::author, language, text, "Author", 64);
-}
-
-ErrorCode PFocal_Table::SetCategory(int32_t language, const CString& text)
-{
-    return StoreText(*this, &PFocal_Language::category, language, text, "Category", 64);
 }
 
 ErrorCode PFocal_ForEachLanguage(const PFocal_Table& table, int32_t language,
@@ -102,16 +70,6 @@ ErrorCode PFocal_Table::CheckItemField(int32_t dimension, int32_t field, int32_t
 {
     GLOG_TRY(CheckField(dimension, field, index));
     return CheckItem(dimension, item);
-}
-
-bool PFocal_HasTimeSeries(const PFocal_Table& table)
-{
-    return !table.dimensions.empty() && table.dimensions.back().type == GFOCAL_TIME_SERIES_DIMENSION;
-}
-
-ErrorCode PFocal_Table::CheckTimeSeries() const
-{
-    return PFocal_HasTimeSeries(*this) ? 0 : GLOG_FAIL(5592);
 }
 
 // ---- Cells ----

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <limits>
 
+// Appending the records of a source to an extract.
+
 namespace {
 
 constexpr uint32_t RecordsPerReport = 1024;

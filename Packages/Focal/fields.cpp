@@ -291,37 +291,62 @@ ErrorCode GFocal_SetFieldWidth(GFocal_Handle handle, int32_t dimension, int32_t 
     return ChangeField(handle, dimension, field, [&](auto& f) { f.width = static_cast<int16_t>(width); });
 }
 
-// ---- Values of fields ----
+// ---- The fields that label the items, one for each language ----
 
-ErrorCode GFocal_GetItemFieldText(GFocal_Handle handle, int32_t dimension, int32_t field, int32_t item, CString& text,
-                                  int32_t most)
+ErrorCode PFocal_Table::FindLabelField(int32_t dimension, int32_t language, int32_t& index) const
+{
+    const int32_t slot = FindLanguageSlot(language);
+    if (slot < 0) return GLOG_FAIL(5603);
+    const PFocal_Dimension& state = Dimension(dimension);
+    index = state.Language(slot).labelField;
+    return index >= 0 && static_cast<size_t>(index) < state.fields.size() ? 0 : GLOG_FAIL(5611);
+}
+
+ErrorCode PFocal_Table::StoreLabelField(int32_t dimension, int32_t language, int32_t index)
+{
+    const int32_t slot = FindLanguageSlot(language);
+    if (slot < 0) return GLOG_FAIL(5603);
+    PFocal_Dimension& state = Dimension(dimension);
+    const int32_t owner = state.Field(index).language;
+    if (owner != 0 && FindLanguageSlot(owner) != slot) return GLOG_FAIL(5615);
+    state.Language(slot).labelField = index;
+    changed = true;
+    return 0;
+}
+
+ErrorCode GFocal_GetLabelField(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t& field)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
         int32_t index = 0;
-        GLOG_TRY(table.CheckItemField(dimension, field, item, index));
-        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
-        GLOG_TRY(PFocal_GetItemFieldText(table, dimension, PFocal_FirstLanguage(table), index, item, text, most));
+        GLOG_TRY(table.FindLabelField(dimension, language, index));
+        PFocal_FieldRecord& record = table.Dimension(dimension).Field(index);
+        if (PFocal_IsSystemField(record.name)) return GLOG_FAIL(5582);
+        // What labels the items is a label, whatever was stored.
+        record.flags &= ~(PFOCAL_NOT_LABEL | PFOCAL_HIDDEN_FIELD);
+        GLOG_TRY(PFocal_ToUserField(table, dimension, index, field));
         return 0;
     });
 }
 
-ErrorCode GFocal_SetItemFieldText(GFocal_Handle handle, int32_t dimension, int32_t field, int32_t item,
-                                  const CString& text)
+ErrorCode GFocal_SetLabelField(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t field)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
-        GLOG_TRY(table.CheckItemField(dimension, field, item, index));
-        GLOG_TRY(PFocal_SetItemFieldText(table, dimension, index, item, text, PFocal_FirstLanguage(table)));
+        GLOG_TRY(table.CheckField(dimension, field, index));
+        if (table.readOnlyFile) return GLOG_FAIL(5593);
+        GLOG_TRY(PFocal_CheckLanguage(table, language));
+        GLOG_TRY(table.StoreLabelField(dimension, language, index));
         return 0;
     });
 }
 
-ErrorCode GFocal_SetItemFieldNumber(GFocal_Handle handle, int32_t dimension, int32_t field, int32_t item, int32_t value)
+ErrorCode GFocal_GetDefaultLabelField(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t& field)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        int32_t index = 0;
-        GLOG_TRY(table.CheckItemField(dimension, field, item, index));
-        GLOG_TRY(PFocal_SetItemFieldNumber(table, dimension, index, item, value));
-        return 0;
-    });
+    return GFocal_GetLabelField(handle, dimension, language, field);
+}
+
+ErrorCode GFocal_SetDefaultLabelField(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t field)
+{
+    return GFocal_SetLabelField(handle, dimension, language, field);
 }

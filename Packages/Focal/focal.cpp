@@ -1,8 +1,12 @@
 #include "Packages/Focal/structure_p.h"
 
+#include "Packages/Env/env.h"
+#include "Packages/Errmsg/errmsg.h"
+#include "Packages/Vchar/vchar.h"
+
 #include <algorithm>
 
-// The everyday calls: items of a dimension, texts of the table, and the table as a whole.
+// The table as a whole: its handle, its settings and its texts.
 
 // ---- Handles ----
 
@@ -36,241 +40,70 @@ ErrorCode GFocal_GetTableType(GFocal_Handle handle, int32_t& type)
     return PFocal_Tell(handle, type, [](const PFocal_Table& table) { return table.information.type; });
 }
 
-// ---- Texts of the table ----
+// ---- Settings ----
 
-namespace {
+ErrorCode GFocal_GetFormatVersion(GFocal_Handle handle, int32_t& format)
+{
+    return PFocal_Tell(handle, format, [](const PFocal_Table& table) { return table.format; });
+}
 
-constexpr int32_t MostAuthorCharacters = 64; // of what is given, whatever is stored
+ErrorCode GFocal_HasNoData(GFocal_Handle handle, bool& empty)
+{
+    return PFocal_Tell(handle, empty, [](const PFocal_Table& table) { return table.HasFlag(PFOCAL_NO_DATA); });
+}
 
-ErrorCode GetText(GFocal_Handle handle, int32_t language, CString PFocal_Language::*which, CString& text, int32_t most)
+ErrorCode GFocal_GetGroupMissingRule(GFocal_Handle handle, bool& memberMakesMissing)
+{
+    return PFocal_Tell(handle, memberMakesMissing, [](const PFocal_Table& table) { return !table.skipMissingMembers; });
+}
+
+ErrorCode GFocal_SetGroupMissingRule(GFocal_Handle handle, bool memberMakesMissing)
+{
+    return PFocal_Change(handle, [&](PFocal_Table& table) { table.skipMissingMembers = !memberMakesMissing; });
+}
+
+ErrorCode GFocal_GetMissingValueMode(GFocal_Handle handle, bool& kept, bool& zeroMissing)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        text = table.Language(table.TextSlot(language)).*which;
-        text.Truncate(std::max(most, 0));
+        kept = (table.information.missingMode & PFOCAL_KEEP_MISSING) != 0;
+        zeroMissing = kept && (table.information.missingMode & PFOCAL_ZERO_IS_MISSING) != 0;
         return 0;
     });
 }
 
-ErrorCode SetText(GFocal_Handle handle, int32_t language, ErrorCode (PFocal_Table::*set)(int32_t, const CString&),
-                  const CString& text)
+ErrorCode GFocal_SetMissingValueMode(GFocal_Handle handle, bool kept, bool zeroMissing)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(PFocal_CheckLanguage(table, language));
-        GLOG_TRY((table.*set)(language, text));
+        int32_t& mode = table.information.missingMode;
+        const bool zeroWasMissing = (mode & PFOCAL_ZERO_IS_MISSING) != 0;
+        if ((mode & PFOCAL_KEEP_MISSING) != 0 && zeroMissing == zeroWasMissing) return 0;
+        const bool onlyStartsToKeep = kept && zeroMissing == zeroWasMissing;
+        if (!table.HasFlag(PFOCAL_NO_DATA) && !onlyStartsToKeep) return GLOG_FAIL(5628);
+        if (zeroMissing && !kept) return GLOG_FAIL(5000);
+        mode &= ~(PFOCAL_KEEP_MISSING | PFOCAL_ZERO_IS_MISSING);
+        mode |= (kept ? PFOCAL_KEEP_MISSING : 0) | (zeroMissing ? PFOCAL_ZERO_IS_MISSING : 0);
+        table.changed = true;
         return 0;
     });
 }
 
-} // namespace
-
-ErrorCode GFocal_GetTitle(GFocal_Handle handle, int32_t language, CString& title, int32_t most)
+ErrorCode GFocal_GetDecimals(GFocal_Handle handle, int32_t& decimals)
 {
-    return GetText(handle, language, &PFocal_Language::title, title, most);
+    return PFocal_Tell(handle, decimals, [](const PFocal_Table& table) { return table.information.decimals; });
 }
 
-ErrorCode GFocal_SetTitle(GFocal_Handle handle, int32_t language, const CString& title)
+ErrorCode GFocal_SetDecimals(GFocal_Handle handle, int32_t decimals)
 {
-    return SetText(handle, language, &PFocal_Table::SetTitle, title);
+    return PFocal_Change(handle, [&](PFocal_Table& table) { table.information.decimals = decimals; });
 }
 
-ErrorCode GFocal_GetAuthor(GFocal_Handle handle, int32_t language, CString& author)
+ErrorCode GFocal_GetContainerFile(GFocal_Handle handle, GIfile_File*& file)
 {
-    return GetText(handle, language, &PFocal_Language::author, author, MostAuthorCharacters);
+    if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5683);
+    return PFocal_Tell(handle, file, [](const PFocal_Table& table) { return table.file.get(); });
 }
 
-ErrorCode GFocal_SetAuthor(GFocal_Handle handle, int32_t language, const CString& author)
-{
-    return SetText(handle, language, &PFocal_Table::SetAuthor, author);
-}
-
-ErrorCode GFocal_GetCategory(GFocal_Handle handle, int32_t language, CString& category)
-{
-    return GetText(handle, language, &PFocal_Language::category, category, MostAuthorCharacters);
-}
-
-ErrorCode GFocal_SetCategory(GFocal_Handle handle, int32_t language, const CString& category)
-{
-    return SetText(handle, language, &PFocal_Table::SetCategory, category);
-}
-
-// ---- Items ----
-
-ErrorCode GFocal_IsItemPresent(GFocal_Handle handle, int32_t dimension, int32_t item, bool& present)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        const PFocal_Dimension& state = table.Dimension(dimension);
-        if (item < 0 || item >= state.Slots()) return GLOG_FAIL(5600);
-        present = state.HasItem(item);
-        return 0;
-    });
-}
-
-ErrorCode GFocal_ForEachItem(GFocal_Handle handle, int32_t dimension, GFocal_ItemVisitor visit)
-{
-    return PFocal_Call(handle, PFocal_WalkMode(handle), [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        bool stop = false;
-        // The visitor may add and delete: nothing is held from one item to the next.
-        for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
-            const PFocal_Dimension& state = table.Dimension(dimension);
-            if (item >= state.Slots()) break;
-            if (state.HasItem(item)) GLOG_TRY(visit(item, stop));
-        }
-        return 0;
-    });
-}
-
-ErrorCode GFocal_GetItemCode(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t item, CString& code,
-                             int32_t most)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckItem(dimension, item));
-        GLOG_TRY(PFocal_GetItemCode(table, dimension, language, item, code, most));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_CheckItemCode(GFocal_Handle handle, int32_t dimension, const CString& code, bool& exists)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(table.CheckItemCode(dimension, code, exists));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_FindItemByCode(GFocal_Handle handle, int32_t dimension, const CString& code, int32_t& item,
-                                bool& found)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(table.FindItemByCode(dimension, code, item, found));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_GetItemByCode(GFocal_Handle handle, int32_t dimension, const CString& code, int32_t& item)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(table.GetItemByCode(dimension, code, item));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_AddItem(GFocal_Handle handle, int32_t dimension, const CString& code, int32_t& item)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(PFocal_AddItem(table, dimension, code, item));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_AddTimePeriod(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(table.CheckTimeSeries());
-        GLOG_TRY(PFocal_AddTimePeriod(table, dimension, day, item));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_HasPeriod(GFocal_Handle handle, int32_t dimension, int32_t day, bool& found)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
-        int32_t item = 0;
-        GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, item, found));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_FindViewPeriod(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t day,
-                                bool& found)
-{
-    int32_t position = 0;
-    return GFocal_FindViewItemByDate(handle, view, dimension, day, position, found);
-}
-
-ErrorCode GFocal_BuildCodeIndex(GFocal_Handle handle, int32_t dimension)
-{
-    return PFocal_Call(handle, GFocal_LockMode::WriteUnchecked, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(table.BuildCodeIndex(dimension));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_HasCodeIndex(GFocal_Handle handle, int32_t dimension, bool& has)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        has = table.Dimension(dimension).codes.wanted;
-        return 0;
-    });
-}
-
-// ---- Values of fields, as a view shows them ----
-
-ErrorCode GFocal_GetViewItemFieldText(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension,
-                                      int32_t language, int32_t field, int32_t position, CString& text, int32_t most)
-{
-    std::vector<CString> texts;
-    GLOG_TRY(GFocal_GetViewItemFieldTexts(handle, view, dimension, language, field, {&position, 1}, texts, most));
-    text = std::move(texts[0]);
-    return 0;
-}
-
-ErrorCode GFocal_GetViewItemFieldTexts(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension,
-                                       int32_t language, int32_t field, std::span<const int32_t> positions,
-                                       std::vector<CString>& texts, int32_t most)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        int32_t index = 0;
-        GLOG_TRY(table.CheckField(dimension, field, index));
-        if (!table.hasLanguageTable && language == 1) language = 0;
-        PFocal_TimeSeriesConverter converter;
-        GLOG_TRY(converter.SetUp(table, view, dimension));
-        if (converter.IsConverting()) {
-            GLOG_TRY(PFocal_FormatConvertedPeriods(converter, language, positions, texts, most));
-            return 0;
-        }
-        for (const int32_t item : positions)
-            GLOG_TRY(table.CheckItem(dimension, item));
-        GLOG_TRY(PFocal_GetItemFieldTexts(table, dimension, language, table.information.periodicity,
-                                          view.GetFiscalMonth(), index, positions, texts, most));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_GetSortedViewItems(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension,
-                                    std::vector<int32_t>& shown, std::vector<int32_t>& items)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        PFocal_TimeSeriesConverter converter;
-        GLOG_TRY(converter.SetUp(table, view, dimension));
-        GLOG_TRY(PFocal_GetSortedItems(table, converter, dimension, shown, items));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_ForEachItemFieldText(GFocal_Handle handle, int32_t dimension, int32_t field,
-                                      GFocal_ItemTextVisitor visit)
-{
-    return PFocal_Call(handle, PFocal_WalkMode(handle), [&](PFocal_Table& table) -> ErrorCode {
-        int32_t index = 0;
-        GLOG_TRY(table.CheckField(dimension, field, index));
-        GLOG_TRY(PFocal_ForEachItemText(table, dimension, index, PFocal_FirstLanguage(table), visit));
-        return 0;
-    });
-}
-
-// ---- The table as a whole ----
+// ---- Locking, emptying and purging ----
 
 ErrorCode GFocal_IsLocked(GFocal_Handle handle, bool& locked)
 {
@@ -312,22 +145,154 @@ ErrorCode GFocal_Purge(GFocal_Handle handle)
     });
 }
 
-ErrorCode GFocal_PutCell(GFocal_Handle handle, std::span<const int32_t> items, double value, uint8_t missing,
-                         int32_t mode, const GFocal_CellFootnotes* footnotes)
+// ---- Texts of the table ----
+
+namespace {
+
+constexpr int32_t MostAuthorCharacters = 64; // of what is given, whatever is stored
+
+ErrorCode StoreText(PFocal_Table& table, CString PFocal_Language::*member, int32_t language, const CString& text,
+                    const char* name, int32_t mostInFormat41)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (items.size() != table.dimensions.size()) return GLOG_FAIL(5000);
-        for (size_t i = 0; i < items.size(); ++i)
-            if (items[i] < 0 || items[i] >= table.dimensions[i].Slots()) return GLOG_FAIL(5600);
-        GLOG_TRY(PFocal_BufferCell(table, PFocal_CellIndex(table, items), value, missing, footnotes, mode));
+    const int32_t slot = table.FindLanguageSlot(language);
+    if (slot < 0) return GLOG_FAIL(5000);
+    if (text.GetLength() > (table.format == 41 ? mostInFormat41 : 255)) {
+        GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TextTooLongForOldFormat, name));
+        return GLOG_FAIL(5595);
+    }
+    table.Language(slot).*member = text;
+    table.changed = true;
+    return 0;
+}
+
+ErrorCode GetText(GFocal_Handle handle, int32_t language, CString PFocal_Language::*which, CString& text, int32_t most)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        text = table.Language(table.TextSlot(language)).*which;
+        text.Truncate(std::max(most, 0));
         return 0;
     });
 }
 
-ErrorCode GFocal_FlushCells(GFocal_Handle handle)
+ErrorCode SetText(GFocal_Handle handle, int32_t language, ErrorCode (PFocal_Table::*set)(int32_t, const CString&),
+                  const CString& text)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(PFocal_FlushCellBuffer(table));
+        GLOG_TRY(PFocal_CheckLanguage(table, language));
+        GLOG_TRY((table.*set)(language, text));
         return 0;
     });
+}
+
+} // namespace
+
+ErrorCode PFocal_Table::SetTitle(int32_t language, const CString& text)
+{
+    return StoreText(*this, &PFocal_Language::title, language, text, "Title", 60);
+}
+
+ErrorCode PFocal_Table::SetAuthor(int32_t language, const CString& text)
+{
+    return StoreText(*this, &PFocal_Language::author, language, text, "Author", 64);
+}
+
+ErrorCode PFocal_Table::SetCategory(int32_t language, const CString& text)
+{
+    return StoreText(*this, &PFocal_Language::category, language, text, "Category", 64);
+}
+
+ErrorCode GFocal_GetTitle(GFocal_Handle handle, int32_t language, CString& title, int32_t most)
+{
+    return GetText(handle, language, &PFocal_Language::title, title, most);
+}
+
+ErrorCode GFocal_SetTitle(GFocal_Handle handle, int32_t language, const CString& title)
+{
+    return SetText(handle, language, &PFocal_Table::SetTitle, title);
+}
+
+ErrorCode GFocal_GetAuthor(GFocal_Handle handle, int32_t language, CString& author)
+{
+    return GetText(handle, language, &PFocal_Language::author, author, MostAuthorCharacters);
+}
+
+ErrorCode GFocal_SetAuthor(GFocal_Handle handle, int32_t language, const CString& author)
+{
+    return SetText(handle, language, &PFocal_Table::SetAuthor, author);
+}
+
+ErrorCode GFocal_GetCategory(GFocal_Handle handle, int32_t language, CString& category)
+{
+    return GetText(handle, language, &PFocal_Language::category, category, MostAuthorCharacters);
+}
+
+ErrorCode GFocal_SetCategory(GFocal_Handle handle, int32_t language, const CString& category)
+{
+    return SetText(handle, language, &PFocal_Table::SetCategory, category);
+}
+
+// ---- Keywords: one list of texts for each language ----
+
+ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& keywords, int32_t most)
+{
+    const int32_t slot = table.FindLanguageSlot(language);
+    if (slot < 0) return GLOG_FAIL(5000);
+    keywords.Empty();
+    const int32_t number = table.Language(slot).record.keywords;
+    bool exists = false;
+    GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_INFO, number, exists));
+    if (number == 0 || !exists) return 0;
+    GIfile_Array list;
+    GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_INFO, number, list));
+    if (list.IsEmpty()) return 0;
+    if (list.GetCount() >= most) return GLOG_FAIL(5000);
+    std::vector<std::string_view> texts;
+    if (GVchar_Read(list, texts) != 0) return GLOG_FAIL(5582);
+    for (size_t i = 0; i < texts.size(); ++i) {
+        if (i > 0) keywords += ',';
+        keywords += texts[i];
+    }
+    return 0;
+}
+
+ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CString& keywords)
+{
+    const int32_t slot = table.FindLanguageSlot(language);
+    if (slot < 0) return GLOG_FAIL(5000);
+    int32_t& number = table.Language(slot).record.keywords;
+    // A table without languages names the component before it is there.
+    int32_t count = 0;
+    GLOG_TRY(GIfile_GetComponentCount(table.file.get(), PFOCAL_INFO, count));
+    const bool exists = number != 0 && (number < count || !table.hasLanguageTable);
+
+    GIfile_Array list;
+    if (keywords.IsEmpty()) {
+        if (number == 0 || number >= count) return 0;
+    } else {
+        std::vector<std::string_view> texts;
+        for (std::string_view rest = keywords;;) {
+            const size_t end = rest.find(',');
+            texts.push_back(rest.substr(0, end));
+            if (texts.back().size() > 255) return GLOG_FAIL(5595);
+            if (end == rest.npos) break;
+            rest.remove_prefix(end + 1);
+        }
+        GLOG_TRY(GVchar_Write(list, texts));
+    }
+    if (exists) return GIfile_WriteComponent(table.file.get(), PFOCAL_INFO, number, list);
+    GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_INFO, number, list));
+    table.changed = true;
+    return 0;
+}
+
+ErrorCode GFocal_GetKeywords(GFocal_Handle handle, int32_t language, CString& keywords, int32_t most)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read,
+                       [&](PFocal_Table& table) { return PFocal_GetKeywords(table, language, keywords, most); });
+}
+
+ErrorCode GFocal_SetKeywords(GFocal_Handle handle, int32_t language, const CString& keywords)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write,
+                       [&](PFocal_Table& table) { return PFocal_SetKeywords(table, language, keywords); });
 }

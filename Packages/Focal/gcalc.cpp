@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <deque>
 
+// The cells of groups and computed items, from those of their members.
+
 namespace {
 
 constexpr uint8_t NotCalculable = 1;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+// One map with its members.
+
 namespace {
 
 constexpr int32_t NewCityValue = 10;

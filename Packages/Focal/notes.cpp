@@ -2,7 +2,9 @@
 
 #include <cstring>
 
-// Notes on a table and on its items.
+// Notes on a table, its dimensions and its items.
+
+// ---- Tables and dimensions: a component for each language, with the zero that ends the text ----
 
 namespace {
 
@@ -14,7 +16,14 @@ ErrorCode MakeText(const CString& text, GIfile_Array& component)
     return 0;
 }
 
-// Left empty when the language has no notes yet.
+void TakeText(const GIfile_Array& component, CString& text, int32_t most)
+{
+    const auto* first = reinterpret_cast<const char*>(component.Bytes().data());
+    text = std::string_view(first, strnlen(first, component.Bytes().size()));
+    text.Truncate(std::max(most, 0));
+}
+
+// Left empty when the language has no notes yet, as the next.
 ErrorCode ReadFileNotes(PFocal_Table& table, int32_t language, GIfile_Array& notes)
 {
     GLOG_TRY(PFocal_CheckLanguage(table, language));
@@ -25,9 +34,17 @@ ErrorCode ReadFileNotes(PFocal_Table& table, int32_t language, GIfile_Array& not
     return 0;
 }
 
-} // namespace
+ErrorCode ReadDimensionNotes(PFocal_Table& table, int32_t dimension, int32_t language, GIfile_Array& notes)
+{
+    GLOG_TRY(table.CheckDimension(dimension));
+    GLOG_TRY(PFocal_CheckLanguage(table, language));
+    const int32_t component = table.Dimension(dimension).Language(table.FindLanguageSlot(language)).notes;
+    if (component != 0)
+        GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, component, notes));
+    return 0;
+}
 
-// ---- The table ----
+} // namespace
 
 ErrorCode GFocal_GetFileNotes(GFocal_Handle handle, int32_t language, CString& text, int32_t most)
 {
@@ -36,10 +53,7 @@ ErrorCode GFocal_GetFileNotes(GFocal_Handle handle, int32_t language, CString& t
         GIfile_Array notes;
         GLOG_TRY(ReadFileNotes(table, language, notes));
         if (notes.IsEmpty()) return most > 0 ? 0 : GLOG_FAIL(5596);
-        const std::span<const uint8_t> bytes = notes.Bytes();
-        const auto* first = reinterpret_cast<const char*>(bytes.data());
-        text = std::string_view(first, strnlen(first, bytes.size()));
-        text.Truncate(std::max(most, 0));
+        TakeText(notes, text, most);
         return 0;
     });
 }
@@ -68,6 +82,59 @@ ErrorCode GFocal_SetFileNotes(GFocal_Handle handle, int32_t language, const CStr
             return 0;
         }
         GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_INFO, component, notes));
+        table.changed = true;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetDimensionNotes(GFocal_Handle handle, int32_t dimension, int32_t language, CString& text,
+                                   int32_t most)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        text.Empty();
+        GIfile_Array notes;
+        GLOG_TRY(ReadDimensionNotes(table, dimension, language, notes));
+        if (notes.IsEmpty()) return 0;
+        TakeText(notes, text, most);
+        return notes.GetCount() > most ? GLOG_FAIL(5596) : 0;
+    });
+}
+
+ErrorCode GFocal_GetDimensionNotesLength(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t& length)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GIfile_Array notes;
+        GLOG_TRY(ReadDimensionNotes(table, dimension, language, notes));
+        length = notes.IsEmpty() ? 0 : notes.GetCount();
+        return 0;
+    });
+}
+
+ErrorCode GFocal_HasDimensionNotes(GFocal_Handle handle, int32_t dimension, int32_t language, bool& has)
+{
+    int32_t length = 0;
+    GLOG_TRY(GFocal_GetDimensionNotesLength(handle, dimension, language, length));
+    has = length > 0;
+    return 0;
+}
+
+ErrorCode GFocal_SetDimensionNotes(GFocal_Handle handle, int32_t dimension, int32_t language, const CString& text)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(PFocal_CheckLanguage(table, language));
+        int32_t& component = table.Dimension(dimension).Language(table.FindLanguageSlot(language)).notes;
+        if (component == 0 && text.IsEmpty()) return 0;
+        GIfile_Array notes;
+        if (!text.IsEmpty()) GLOG_TRY(MakeText(text, notes));
+        const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
+        if (component == 0) {
+            GLOG_TRY(GIfile_AddComponent(table.file.get(), subfile, component, notes));
+        } else {
+            GLOG_TRY(GIfile_WriteComponent(table.file.get(), subfile, component, notes));
+            if (!text.IsEmpty()) return 0;
+            component = 0;
+        }
         table.changed = true;
         return 0;
     });
@@ -195,9 +262,15 @@ ErrorCode GFocal_HasViewItemNote(GFocal_Handle handle, const GTscalc_Settings& v
                                  int32_t language, int32_t position, bool& has)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        bool converted = false;
-        GLOG_TRY(PFocal_CheckViewItem(table, view, dimension, position, converted));
-        has = !converted && PFocal_HasItemNote(table, dimension, language, position);
+        GLOG_TRY(table.CheckDimension(dimension));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view, dimension));
+        if (converter.IsConverting()) {
+            has = false;
+            return position >= 0 && position < converter.GetPeriodCount() ? 0 : GLOG_FAIL(5600);
+        }
+        GLOG_TRY(table.CheckItem(dimension, position));
+        has = PFocal_HasItemNote(table, dimension, language, position);
         return 0;
     });
 }

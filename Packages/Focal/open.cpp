@@ -316,20 +316,3 @@ ErrorCode PFocal_Table::FinishOpen()
     if (PFocal_IsPeriodicity(information.periodicity)) return PFocal_UpdateDateRange(*this);
     return PFocal_HasTimeSeries(*this) ? GLOG_FAIL(5582) : 0;
 }
-
-ErrorCode PFocal_UpdateDateRange(PFocal_Table& table)
-{
-    if (!PFocal_HasTimeSeries(table)) return 0;
-    if (!PFocal_IsPeriodicity(table.information.periodicity)) return GLOG_FAIL(5000);
-    int32_t first = PFOCAL_NO_DATE;
-    int32_t last = 1;
-    GLOG_TRY(
-        PFocal_ForEachCodeRecord(table, table.DimensionCount() - 1, 0, [&](int32_t, int32_t day, bool&) -> ErrorCode {
-            first = std::min(first, day);
-            last = std::max(last, day);
-            return 0;
-        }));
-    table.information.firstDate = first;
-    table.information.lastDate = last;
-    return 0;
-}

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+// Giving the slots of deleted items free.
+
 namespace {
 
 constexpr uint32_t BlocksPerReport = 256;

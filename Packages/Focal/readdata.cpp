@@ -7,6 +7,8 @@
 #include <limits>
 #include <numeric>
 
+// Reading cells.
+
 namespace {
 
 constexpr size_t MostGridCells = 8096;

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+// Growing a table: room for more slots in the fields, and the cells laid out anew.
+
 namespace {
 
 constexpr uint32_t BlocksPerReport = 1024;

@@ -1,6 +1,115 @@
 #include "Packages/Focal/structure_p.h"
+#include "Packages/Jdate/jdate.h"
+#include "Packages/Langm/langm.h"
 
 #include <algorithm>
+
+// Finding items by what their fields hold, or by their cells.
+
+// ---- Texts ----
+
+namespace {
+
+// Compares texts with what is looked for.
+class TextMatcher
+{
+public:
+    TextMatcher(const CString& text, int32_t flags)
+        : m_text(text), m_part((flags & GFOCAL_SEARCH_PART) != 0), m_anyCase((flags & GFOCAL_SEARCH_ANY_CASE) != 0)
+    {
+        if (m_anyCase) m_text.MakeLower();
+    }
+
+    bool Matches(std::string_view value) const
+    {
+        const std::string_view text = m_text;
+        if (m_part ? value.size() < text.size() : value.size() != text.size()) return false;
+        if (!m_anyCase) return m_part ? value.find(text) != std::string_view::npos : value == text;
+        CString lowered = value;
+        lowered.MakeLower();
+        return m_part ? lowered.Find(text) >= 0 : lowered == m_text;
+    }
+
+private:
+    CString m_text;
+    const bool m_part;
+    const bool m_anyCase;
+};
+
+// Every slot, free ones included.
+ErrorCode ForEachMatch(PFocal_Table& table, int32_t dimension, int32_t index, const TextMatcher& matcher,
+                       GFocal_ItemVisitor visit)
+{
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, index));
+    const int32_t slots = table.Dimension(dimension).Slots();
+    bool stop = false;
+    for (int32_t item = 0; item < slots && !stop; ++item) {
+        GLOG_TRY(values.Seek(item));
+        const bool matches = values.GetType() == GFOCAL_CODE ? matcher.Matches(values.GetCode().code)
+                                                             : matcher.Matches(values.GetText());
+        if (!matches) continue;
+        GLOG_TRY(visit(item, stop));
+        GLOG_TRY(values.Refresh());
+    }
+    return 0;
+}
+
+// The language of period labels: the program's, when the table has it.
+int32_t LabelLanguage(const PFocal_Table& table)
+{
+    GLang_ID current = 0;
+    if (table.hasLanguageTable && GLangm_GetCurrentLanguage(current) == 0 && table.FindLanguageSlot(current) >= 0)
+        return current;
+    return PFocal_FirstLanguage(table);
+}
+
+ErrorCode FindPeriodText(PFocal_Table& table, int32_t dimension, int32_t index, const TextMatcher& matcher, bool& found)
+{
+    GLOG_TRY(table.CheckTimeSeries());
+    const int32_t language = LabelLanguage(table);
+    return PFocal_ForEachCodeRecord(table, dimension, index, [&](int32_t, int32_t day, bool& stop) -> ErrorCode {
+        CString label;
+        GLOG_TRY(GJdate_FormatPeriod(day, table.information.periodicity, 1, language, label));
+        found = stop = matcher.Matches(label);
+        return 0;
+    });
+}
+
+} // namespace
+
+ErrorCode GFocal_FindItemsByText(GFocal_Handle handle, int32_t dimension, int32_t field, const CString& text,
+                                 int32_t flags, bool& found)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        int32_t index = 0;
+        found = false;
+        GLOG_TRY(table.CheckField(dimension, field, index));
+        const TextMatcher matcher(text, flags);
+        const int32_t type = table.Dimension(dimension).Field(index).Type();
+        if (type == GFOCAL_DATE) return FindPeriodText(table, dimension, index, matcher, found);
+        if (type != GFOCAL_TEXT && type != GFOCAL_CODE) return GLOG_FAIL(5000);
+        return ForEachMatch(table, dimension, index, matcher, [&](int32_t, bool& stop) -> ErrorCode {
+            found = stop = true;
+            return 0;
+        });
+    });
+}
+
+ErrorCode GFocal_ForEachMatchingItem(GFocal_Handle handle, int32_t dimension, int32_t field, const CString& text,
+                                     int32_t flags, GFocal_ItemVisitor visit)
+{
+    return PFocal_Call(handle, PFocal_WalkMode(handle), [&](PFocal_Table& table) -> ErrorCode {
+        int32_t index = 0;
+        GLOG_TRY(table.CheckField(dimension, field, index));
+        const int32_t type = table.Dimension(dimension).Field(index).Type();
+        if (type != GFOCAL_TEXT && type != GFOCAL_CODE) return GLOG_FAIL(5611);
+        GLOG_TRY(ForEachMatch(table, dimension, index, TextMatcher(text, flags), visit));
+        return 0;
+    });
+}
+
+// ---- The search of a view ----
 
 namespace {
 
@@ -78,17 +187,48 @@ std::vector<int32_t> ListUndecided(std::span<const int32_t> items, std::span<con
     return places;
 }
 
-} // namespace
-
-ErrorCode PFocal_SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter,
-                             const GFocal_ItemSearch& search, std::vector<int32_t>& shown, std::vector<int32_t>& items)
+// Looks at the items in these slots, given in rising order.
+ErrorCode MatchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, const GFocal_ItemSearch& search,
+                     std::span<const int32_t> slots, std::vector<bool>& matches)
 {
-    GLOG_TRY(table.CheckDimension(search.dimension));
-    if (items.empty()) return GLOG_FAIL(5636);
-    const bool byCells = search.field < 0;
+    FieldMatcher matcher(search);
+    matches.resize(slots.size());
+    if (search.field < 0) {
+        if (search.positions.size() != table.dimensions.size()) return GLOG_FAIL(5000);
+        std::vector<double> values(slots.size());
+        GLOG_TRY(
+            PFocal_ReadCellsAlong(table, converter, search.dimension, search.positions, slots, values.data(), nullptr));
+        for (size_t i = 0; i < slots.size(); ++i)
+            matches[i] = matcher.InRange(values[i]);
+        return 0;
+    }
 
+    int32_t index = 0;
+    GLOG_TRY(table.CheckField(search.dimension, search.field, index));
+    if (converter.IsConverting() && search.dimension == table.DimensionCount() - 1) {
+        for (size_t i = 0; i < slots.size(); ++i) {
+            if (slots[i] >= converter.GetPeriodCount()) return GLOG_FAIL(5600);
+            matches[i] = matcher.InRange(converter.GetFirstDay(slots[i]));
+        }
+        return 0;
+    }
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, search.dimension, index));
+    for (size_t i = 0; i < slots.size(); ++i) {
+        bool match = false;
+        GLOG_TRY(values.Seek(slots[i]));
+        GLOG_TRY(matcher.Match(values, match));
+        matches[i] = match;
+    }
+    return 0;
+}
+
+ErrorCode SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, const GFocal_ItemSearch& search,
+                      std::vector<int32_t>& shown, std::vector<int32_t>& items)
+{
+    if (items.empty()) return GLOG_FAIL(5636);
     std::vector<uint8_t> results(items.size(), Undecided);
-    if (byCells && !search.add) {
+    if (search.field < 0 && !search.add) { // only what is shown now
         std::ranges::fill(results, NoMatch);
         for (const int32_t place : shown)
             if (place >= 0 && static_cast<size_t>(place) < items.size())
@@ -97,40 +237,14 @@ ErrorCode PFocal_SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConvert
     for (size_t i = 0; i < items.size(); ++i)
         if (search.add ? items[i] >= 0 : items[i] < 0) results[i] = search.add ? Match : NoMatch;
 
-    FieldMatcher matcher(search);
     const std::vector<int32_t> places = ListUndecided(items, results);
-    const auto decide = [&](int32_t place, bool match) {
-        results[static_cast<size_t>(place)] = match ? Match : NoMatch;
-    };
-    const auto slotAt = [&](int32_t place) { return PFocal_SlotOf(items[static_cast<size_t>(place)]); };
-    if (byCells) {
-        if (search.positions.size() != table.dimensions.size()) return GLOG_FAIL(5000);
-        std::vector<int32_t> slots(places.size());
-        std::ranges::transform(places, slots.begin(), slotAt);
-        std::vector<double> values(places.size());
-        GLOG_TRY(
-            PFocal_ReadCellsAlong(table, converter, search.dimension, search.positions, slots, values.data(), nullptr));
-        for (size_t i = 0; i < places.size(); ++i)
-            decide(places[i], matcher.InRange(values[i]));
-    } else {
-        int32_t index = 0;
-        GLOG_TRY(table.CheckField(search.dimension, search.field, index));
-        if (converter.IsConverting() && search.dimension == table.DimensionCount() - 1) {
-            for (const int32_t place : places) {
-                if (slotAt(place) >= converter.GetPeriodCount()) return GLOG_FAIL(5600);
-                decide(place, matcher.InRange(converter.GetFirstDay(slotAt(place))));
-            }
-        } else {
-            PFocal_FieldValues values;
-            GLOG_TRY(values.Open(table, search.dimension, index));
-            for (const int32_t place : places) {
-                bool match = false;
-                GLOG_TRY(values.Seek(slotAt(place)));
-                GLOG_TRY(matcher.Match(values, match));
-                decide(place, match);
-            }
-        }
-    }
+    std::vector<int32_t> slots;
+    for (const int32_t place : places)
+        slots.push_back(PFocal_SlotOf(items[static_cast<size_t>(place)]));
+    std::vector<bool> matches;
+    GLOG_TRY(MatchItems(table, converter, search, slots, matches));
+    for (size_t i = 0; i < places.size(); ++i)
+        results[static_cast<size_t>(places[i])] = matches[i] ? Match : NoMatch;
 
     if (std::ranges::find(results, Match) == results.end()) return ERROR_CANCELLED;
     shown.clear();
@@ -140,4 +254,17 @@ ErrorCode PFocal_SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConvert
         if (results[i] == Match) shown.push_back(static_cast<int32_t>(i));
     }
     return 0;
+}
+
+} // namespace
+
+ErrorCode GFocal_SearchItems(GFocal_Handle handle, const GTscalc_Settings& view, const GFocal_ItemSearch& search,
+                             std::vector<int32_t>& shown, std::vector<int32_t>& items)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(search.dimension));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        return SearchItems(table, converter, search, shown, items);
+    });
 }

@@ -35,7 +35,9 @@ public:
 
     // Every item in turn. The visitor may change the table: nothing is held from one item to the next.
     ErrorCode ForEachItem(FunctionRef<ErrorCode(int32_t item, bool& stop)> visit);
-    // For such walks: the next Seek reads what is there then.
+    // The items of a list by their places in it, in the order of their slots: each block is read once.
+    ErrorCode ForEachOf(std::span<const int32_t> items, FunctionRef<ErrorCode(size_t place)> visit);
+    // For walks whose visitor may change the table: the next Seek reads what is there then.
     ErrorCode Refresh();
 
     int32_t GetNumber() const;        // of a field of whole numbers
@@ -137,9 +139,6 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t d
 // Every present period. 5611 for a field that does not hold dates.
 ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
                                    FunctionRef<ErrorCode(int32_t item, int32_t day, bool& stop)> visit);
-// Whether the position of a view is an item (then 5600 when there is none) or a converted period.
-ErrorCode PFocal_CheckViewItem(PFocal_Table& table, const GTscalc_Settings& view, int32_t dimension, int32_t position,
-                               bool& converted);
 // The stored language in which messages name items: the first, or 0.
 inline int32_t PFocal_FirstLanguage(const PFocal_Table& table)
 {

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <atomic>
 
+// Writing cells.
+
 namespace {
 
 constexpr int32_t LeastBufferSize = 1024;
@@ -233,5 +235,25 @@ ErrorCode GFocal_SetCellValues(GFocal_Handle handle, GFocal_PositionLists positi
         }
         CellRun run{cells, values.data(), codes, GFOCAL_REPLACE, footnotes, true};
         return WriteRun(table, run);
+    });
+}
+
+ErrorCode GFocal_PutCell(GFocal_Handle handle, std::span<const int32_t> items, double value, uint8_t missing,
+                         int32_t mode, const GFocal_CellFootnotes* footnotes)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        if (items.size() != table.dimensions.size()) return GLOG_FAIL(5000);
+        for (size_t i = 0; i < items.size(); ++i)
+            if (items[i] < 0 || items[i] >= table.dimensions[i].Slots()) return GLOG_FAIL(5600);
+        GLOG_TRY(PFocal_BufferCell(table, PFocal_CellIndex(table, items), value, missing, footnotes, mode));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_FlushCells(GFocal_Handle handle)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(PFocal_FlushCellBuffer(table));
+        return 0;
     });
 }

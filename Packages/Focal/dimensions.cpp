@@ -5,7 +5,7 @@
 
 #include <cstring>
 
-// Names, descriptions, notes and counts of dimensions.
+// Dimensions: their names, their counts, adding and deleting them.
 
 int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CString& name)
 {
@@ -143,80 +143,6 @@ ErrorCode GFocal_GetDimensionByName(GFocal_Handle handle, const CString& name, i
     });
 }
 
-// ---- Notes: a component of the dimension's subfile for each language, with the zero that ends the text ----
-
-namespace {
-
-ErrorCode ReadNotes(const PFocal_Table& table, int32_t dimension, const PFocal_DimensionLanguage& texts,
-                    GIfile_Array& notes)
-{
-    if (texts.notes != 0)
-        GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, texts.notes, notes));
-    return 0;
-}
-
-} // namespace
-
-ErrorCode GFocal_GetDimensionNotes(GFocal_Handle handle, int32_t dimension, int32_t language, CString& text,
-                                   int32_t most)
-{
-    return OnLanguage(handle, GFocal_LockMode::Read, dimension, language,
-                      [&](PFocal_Table& table, PFocal_DimensionLanguage& texts) -> ErrorCode {
-                          text.Empty();
-                          GIfile_Array notes;
-                          GLOG_TRY(ReadNotes(table, dimension, texts, notes));
-                          if (notes.IsEmpty()) return 0;
-                          const std::span<const uint8_t> bytes = notes.Bytes();
-                          const auto* first = reinterpret_cast<const char*>(bytes.data());
-                          text = std::string_view(first, strnlen(first, bytes.size()));
-                          text.Truncate(std::max(most, 0));
-                          return notes.GetCount() > most ? GLOG_FAIL(5596) : 0;
-                      });
-}
-
-ErrorCode GFocal_GetDimensionNotesLength(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t& length)
-{
-    return OnLanguage(handle, GFocal_LockMode::Read, dimension, language,
-                      [&](PFocal_Table& table, PFocal_DimensionLanguage& texts) -> ErrorCode {
-                          GIfile_Array notes;
-                          GLOG_TRY(ReadNotes(table, dimension, texts, notes));
-                          length = notes.IsEmpty() ? 0 : notes.GetCount();
-                          return 0;
-                      });
-}
-
-ErrorCode GFocal_HasDimensionNotes(GFocal_Handle handle, int32_t dimension, int32_t language, bool& has)
-{
-    int32_t length = 0;
-    GLOG_TRY(GFocal_GetDimensionNotesLength(handle, dimension, language, length));
-    has = length > 0;
-    return 0;
-}
-
-ErrorCode GFocal_SetDimensionNotes(GFocal_Handle handle, int32_t dimension, int32_t language, const CString& text)
-{
-    return OnLanguage(handle, GFocal_LockMode::Write, dimension, language,
-                      [&](PFocal_Table& table, PFocal_DimensionLanguage& texts) -> ErrorCode {
-                          GIfile_Array notes;
-                          if (!text.IsEmpty()) {
-                              GLOG_TRY(GIfile_AllocArray(notes, 1, 1, text.GetLength() + 1));
-                              std::memcpy(notes.EditBytes().data(), text.c_str(),
-                                          static_cast<size_t>(text.GetLength()));
-                          }
-                          const int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension;
-                          if (texts.notes != 0) {
-                              GLOG_TRY(GIfile_WriteComponent(table.file.get(), subfile, texts.notes, notes));
-                              if (!text.IsEmpty()) return 0;
-                              texts.notes = 0;
-                          } else {
-                              if (text.IsEmpty()) return 0;
-                              GLOG_TRY(GIfile_AddComponent(table.file.get(), subfile, texts.notes, notes));
-                          }
-                          table.changed = true;
-                          return 0;
-                      });
-}
-
 // ---- Counts and the rule for new codes ----
 
 ErrorCode GFocal_GetDimensionCount(GFocal_Handle handle, int32_t& count)
@@ -277,11 +203,102 @@ ErrorCode GFocal_GetViewItemCount(GFocal_Handle handle, const GTscalc_Settings& 
     });
 }
 
-ErrorCode GFocal_DropCodeIndex(GFocal_Handle handle, int32_t dimension)
+// ---- Adding and deleting ----
+
+namespace {
+
+// The later dimensions close up over the place. Each move writes first what waits in memory: a full disk shows before
+// anything has changed.
+ErrorCode CloseGap(PFocal_Table& table, int32_t dimension)
+{
+    GIfile_File* file = table.file.get();
+    const int32_t last = PFOCAL_FIRST_DIMENSION + table.DimensionCount() - 1;
+    for (int32_t subfile = PFOCAL_FIRST_DIMENSION + dimension; subfile < last; ++subfile)
+        GLOG_TRY(GIfile_MoveSubfile(file, subfile, subfile + 1));
+    GLOG_TRY(GIfile_DeleteSubfile(file, last));
+    table.dimensions.erase(table.dimensions.begin() + dimension);
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PFocal_Table::CreateDimension(const CString& name, int32_t position)
+{
+    const int32_t count = DimensionCount();
+    const int32_t end = PFocal_HasTimeSeries(*this) ? count - 1 : count; // a time series stands last
+    if (position < 0 || position > end) return GLOG_FAIL(5634);
+    if (count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
+    GLOG_TRY(PFocal_CheckDimensionName(name));
+
+    for (int32_t later = PFOCAL_FIRST_DIMENSION + count; later > PFOCAL_FIRST_DIMENSION + position; --later)
+        GLOG_TRY(GIfile_MoveSubfile(file.get(), later, later - 1));
+
+    PFocal_Dimension added;
+    // All cells of a table with data belong to the first item of the new dimension.
+    added.items = HasFlag(PFOCAL_NO_DATA) ? 0 : 1;
+    added.languages.resize(languages.size());
+    for (PFocal_DimensionLanguage& texts : added.languages)
+        texts.name = name;
+    dimensions.insert(dimensions.begin() + position, std::move(added));
+    ErrorCode code = CreateDimensionSubfile(position);
+    if (code == 0) code = LoadItemFlags(position);
+    if (code == 0) code = BuildCodeIndex(position);
+    if (code == 0) code = RenumberMapLinks(position, true);
+    if (code != 0) {
+        GLog_LogError(code);
+        // Nothing of it may wait to be written when the others move back.
+        GIfile_DeleteSubfile(file.get(), PFOCAL_FIRST_DIMENSION + position);
+        CloseGap(*this, position);
+        return code;
+    }
+    InsertViewDimension(position);
+    return 0;
+}
+
+ErrorCode PFocal_Table::DeleteDimension(int32_t dimension)
+{
+    if (!HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
+    GLOG_TRY(CloseGap(*this, dimension));
+    RemoveViewDimension();
+    GLOG_TRY(RenumberMapLinks(dimension, false));
+    if (HasCells()) GLOG_TRY(PFocal_EmptyCellBlocks(*this));
+    return 0;
+}
+
+ErrorCode GFocal_AddDimension(GFocal_Handle handle, const CString& name, int32_t position)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        if (PFocal_FindDimensionInAnyLanguage(table, name) >= 0) return 5599; // callers try names
+        GLOG_TRY(table.CreateDimension(name, position));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_DeleteDimension(GFocal_Handle handle, int32_t dimension)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        table.DropCodeIndex(dimension);
+        GLOG_TRY(table.DeleteDimension(dimension));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_ClearDimension(GFocal_Handle handle, int32_t dimension)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
+        table.changed = true;
+        GLOG_TRY(GIfile_DeleteSubfile(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension));
+        PFocal_Dimension& state = table.Dimension(dimension);
+        state = PFocal_Dimension();
+        state.exponent = -1;
+        state.languages.resize(table.languages.size());
+        GLOG_TRY(table.CreateDimensionSubfile(dimension));
+        GLOG_TRY(table.LoadItemFlags(dimension));
+        GLOG_TRY(table.BuildCodeIndex(dimension));
+        table.ResetViewDimension(dimension);
+        if (table.HasCells()) GLOG_TRY(PFocal_EmptyCellBlocks(table));
         return 0;
     });
 }

@@ -1,96 +1,9 @@
 #include "Packages/Focal/annotations_p.h"
-#include "Packages/Focal/cells_p.h"
-#include "Packages/Focal/structure_p.h"
-#include "Packages/Foot/foot.h"
-#include "Packages/Langm/langm.h"
-#include "Resources/resource.h"
 
 #include <algorithm>
 #include <numeric>
 
-// The footnotes of cells, the missing values and footnotes of a table by number, and what opening a table and changing
-// its languages mean for them.
-
-// ---- Footnotes of cells ----
-
-ErrorCode PFocal_GetCellFootnotes(PFocal_Table& table, uint32_t cell, std::vector<uint8_t>& numbers)
-{
-    PFocal_DataComponent block;
-    GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
-    numbers.resize(GFocal_CellFootnotes::MostNumbers);
-    numbers.resize(block.CopyCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers));
-    return 0;
-}
-
-ErrorCode PFocal_SetCellFootnotes(PFocal_Table& table, uint32_t cell, std::span<const uint8_t> numbers)
-{
-    constexpr auto most = static_cast<int32_t>(GFocal_CellFootnotes::MostNumbers);
-    if (numbers.size() > GFocal_CellFootnotes::MostNumbers)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_FOOTNOTES, 5676, most));
-    GLOG_TRY(PFocal_FlushCellBuffer(table));
-    std::vector<uint8_t> before;
-    GLOG_TRY(PFocal_GetCellFootnotes(table, cell, before));
-    if (std::ranges::equal(before, numbers)) return 0;
-    PFocal_DataComponent block;
-    GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
-    GLOG_TRY(block.SetCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers));
-    table.changed = true;
-    table.SetFlag(PFOCAL_NO_DATA, false);
-    return block.Save();
-}
-
-ErrorCode GFocal_FootnoteSet::GetFootnote(int32_t number, GFocal_Definition& definition) const
-{
-    return GetAt(static_cast<uint32_t>(number), definition);
-}
-
-ErrorCode GFocal_FootnoteSet::GetCellFootnotes(uint32_t cell, bool& has, GFocal_DefinitionCollector& footnotes) const
-{
-    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
-        has = false;
-        std::vector<uint8_t> numbers;
-        GLOG_TRY(PFocal_GetCellFootnotes(table, cell, numbers));
-        GLOG_TRY(footnotes.RemoveAll());
-        for (const uint8_t number : numbers) {
-            GFocal_Definition footnote;
-            GLOG_TRY(GetFootnote(number, footnote));
-            GLOG_TRY(footnotes.Append(footnote));
-        }
-        has = !numbers.empty();
-        return 0;
-    });
-}
-
-ErrorCode GFocal_FootnoteSet::SetCellFootnotes(uint32_t cell, const GFocal_DefinitionList& footnotes)
-{
-    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
-        std::vector<GFocal_Definition> definitions;
-        std::vector<uint8_t> numbers;
-        GLOG_TRY(footnotes.GetAll(definitions));
-        for (const GFocal_Definition& definition : definitions) {
-            int32_t number = 0;
-            GLOG_TRY(GFoot_GetNumber(*definition, number));
-            if (number < 0 || number >= m_texts->GetCount()) return GLOG_FAIL(5674);
-            numbers.push_back(static_cast<uint8_t>(number));
-        }
-        return PFocal_SetCellFootnotes(table, cell, numbers);
-    });
-}
-
-ErrorCode GFocal_FootnoteSet::ClearCellFootnotes(uint32_t cell)
-{
-    return m_texts->GetOpening().Write(
-        [&](PFocal_Table& table) -> ErrorCode { return PFocal_SetCellFootnotes(table, cell, {}); });
-}
-
-ErrorCode GFocal_CellFootnotes::GetCellTexts(size_t cell, int32_t language, std::vector<uint8_t>& numbers,
-                                             std::vector<CString>* marks, std::vector<CString>* descriptions) const
-{
-    const auto own = Get(cell);
-    numbers.assign(own.begin(), own.end());
-    if (numbers.empty() || (!marks && !descriptions)) return 0;
-    return GFocal_GetFootnoteTexts(m_table, language, numbers, marks, descriptions);
-}
+// The missing values and footnotes of a table: with the table and its languages, and by number.
 
 // ---- With the table ----
 

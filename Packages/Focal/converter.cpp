@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <limits>
 
-// What a view makes of the items of a time series, and what it was made from.
+// How a view converts the periods of a time series.
+
+// What it makes of the items, and what that was made from.
 struct PFocal_PeriodMap
 {
     bool converts = false;
@@ -284,15 +286,4 @@ int32_t PFocal_TimeSeriesConverter::GetEarlierItem(int32_t item, int32_t steps) 
 {
     const int32_t place = m_periods->places[static_cast<size_t>(item)] - steps;
     return place < 0 ? -1 : m_periods->itemAt[static_cast<size_t>(place)];
-}
-
-ErrorCode GFocal_GetSystemFiscalMonth(GFocal_Handle handle, int32_t& month)
-{
-    return PFocal_Tell(handle, month,
-                       [](const PFocal_Table& table) { return table.information.fiscalMonthLessOne + 1; });
-}
-
-ErrorCode GFocal_SetSystemFiscalMonth(GFocal_Handle handle, int32_t month)
-{
-    return PFocal_Change(handle, [&](PFocal_Table& table) { table.information.fiscalMonthLessOne = month - 1; });
 }

@@ -1,8 +1,179 @@
-#include "Packages/Focal/annotations_p.h"
-
 #include "Include/memarr.h"
+#include "Packages/Focal/annotations_p.h"
+#include "Packages/Focal/cells_p.h"
+#include "Packages/Foot/foot.h"
+#include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
+
+// Why the value of a cell is missing, and its footnotes.
+
+// ---- Missing values of cells ----
+
+void PFocal_KeepMissingValues(PFocal_Table& table)
+{
+    if ((table.information.missingMode & PFOCAL_KEEP_MISSING) != 0) return;
+    table.information.missingMode |= PFOCAL_KEEP_MISSING;
+    table.changed = true;
+}
+
+ErrorCode PFocal_LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block)
+{
+    if (cell >> PFOCAL_BLOCK_BITS >= PFocal_CellBlockCount(table)) return GLOG_FAIL(5000);
+    return block.Load(table, cell >> PFOCAL_BLOCK_BITS);
+}
+
+ErrorCode GFocal_MissingValueSet::GetMissingValue(int32_t code, GFocal_Definition& definition) const
+{
+    return GetAt(static_cast<uint32_t>(code - 1), definition);
+}
+
+ErrorCode GFocal_MissingValueSet::GetCellMissingValue(uint32_t cell, bool& missing, GFocal_Definition& definition) const
+{
+    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
+        missing = false;
+        PFocal_DataComponent block;
+        GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
+        double value = 0;
+        uint8_t code = 0;
+        block.GetCell(cell & (PFOCAL_BLOCK_CELLS - 1), value, code);
+        if (code == 0) return 0;
+        GLOG_TRY(GetMissingValue(code, definition));
+        missing = true;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_MissingValueSet::SetCellMissingValue(uint32_t cell, const GFocal_Definition& definition)
+{
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
+        if (!definition) return GLOG_FAIL(5008);
+        int32_t code = 0;
+        GLOG_TRY(definition->GetId(code));
+        if (code < 1 || code > m_texts->GetCount()) return GLOG_FAIL(5675);
+        PFocal_KeepMissingValues(table);
+        GLOG_TRY(PFocal_FlushCellBuffer(table));
+        const double value = 0;
+        const auto byte = static_cast<uint8_t>(code);
+        return PFocal_WriteCells(table, std::span(&cell, 1), &value, &byte, GFOCAL_REPLACE, nullptr);
+    });
+}
+
+// ---- Footnotes of cells ----
+
+ErrorCode PFocal_GetCellFootnotes(PFocal_Table& table, uint32_t cell, std::vector<uint8_t>& numbers)
+{
+    PFocal_DataComponent block;
+    GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
+    numbers.resize(GFocal_CellFootnotes::MostNumbers);
+    numbers.resize(block.CopyCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers));
+    return 0;
+}
+
+ErrorCode PFocal_SetCellFootnotes(PFocal_Table& table, uint32_t cell, std::span<const uint8_t> numbers)
+{
+    constexpr auto most = static_cast<int32_t>(GFocal_CellFootnotes::MostNumbers);
+    if (numbers.size() > GFocal_CellFootnotes::MostNumbers)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_FOOTNOTES, 5676, most));
+    GLOG_TRY(PFocal_FlushCellBuffer(table));
+    std::vector<uint8_t> before;
+    GLOG_TRY(PFocal_GetCellFootnotes(table, cell, before));
+    if (std::ranges::equal(before, numbers)) return 0;
+    PFocal_DataComponent block;
+    GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
+    GLOG_TRY(block.SetCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers));
+    table.changed = true;
+    table.SetFlag(PFOCAL_NO_DATA, false);
+    return block.Save();
+}
+
+ErrorCode GFocal_FootnoteSet::GetFootnote(int32_t number, GFocal_Definition& definition) const
+{
+    return GetAt(static_cast<uint32_t>(number), definition);
+}
+
+ErrorCode GFocal_FootnoteSet::GetCellFootnotes(uint32_t cell, bool& has, GFocal_DefinitionCollector& footnotes) const
+{
+    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
+        has = false;
+        std::vector<uint8_t> numbers;
+        GLOG_TRY(PFocal_GetCellFootnotes(table, cell, numbers));
+        GLOG_TRY(footnotes.RemoveAll());
+        for (const uint8_t number : numbers) {
+            GFocal_Definition footnote;
+            GLOG_TRY(GetFootnote(number, footnote));
+            GLOG_TRY(footnotes.Append(footnote));
+        }
+        has = !numbers.empty();
+        return 0;
+    });
+}
+
+ErrorCode GFocal_FootnoteSet::SetCellFootnotes(uint32_t cell, const GFocal_DefinitionList& footnotes)
+{
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
+        std::vector<GFocal_Definition> definitions;
+        std::vector<uint8_t> numbers;
+        GLOG_TRY(footnotes.GetAll(definitions));
+        for (const GFocal_Definition& definition : definitions) {
+            int32_t number = 0;
+            GLOG_TRY(GFoot_GetNumber(*definition, number));
+            if (number < 0 || number >= m_texts->GetCount()) return GLOG_FAIL(5674);
+            numbers.push_back(static_cast<uint8_t>(number));
+        }
+        return PFocal_SetCellFootnotes(table, cell, numbers);
+    });
+}
+
+ErrorCode GFocal_FootnoteSet::ClearCellFootnotes(uint32_t cell)
+{
+    return m_texts->GetOpening().Write(
+        [&](PFocal_Table& table) -> ErrorCode { return PFocal_SetCellFootnotes(table, cell, {}); });
+}
+
+// ---- The numbers of a run of cells ----
+
+ErrorCode GFocal_CellFootnotes::Reset(GFocal_Handle table, size_t cellCount)
+{
+    return GLog_Guard([&]() -> ErrorCode {
+        m_entries.assign(cellCount, 0);
+        m_numbers.clear();
+        m_table = table;
+        return 0;
+    });
+}
+
+void GFocal_CellFootnotes::Clear()
+{
+    std::ranges::fill(m_entries, 0);
+    m_numbers.clear();
+}
+
+ErrorCode GFocal_CellFootnotes::Set(size_t cell, std::span<const uint8_t> numbers)
+{
+    if (cell >= m_entries.size() || numbers.size() > MostNumbers) return GLOG_FAIL(5000);
+    m_entries[cell] = numbers.empty() ? 0 : static_cast<uint32_t>(m_numbers.size() << 4 | numbers.size());
+    m_numbers.insert(m_numbers.end(), numbers.begin(), numbers.end());
+    return 0;
+}
+
+std::span<const uint8_t> GFocal_CellFootnotes::Get(size_t cell) const
+{
+    if (cell >= m_entries.size()) return {};
+    return std::span(m_numbers).subspan(m_entries[cell] >> 4, m_entries[cell] & 15);
+}
+
+ErrorCode GFocal_CellFootnotes::GetCellTexts(size_t cell, int32_t language, std::vector<uint8_t>& numbers,
+                                             std::vector<CString>* marks, std::vector<CString>* descriptions) const
+{
+    const auto own = Get(cell);
+    numbers.assign(own.begin(), own.end());
+    if (numbers.empty() || (!marks && !descriptions)) return 0;
+    return GFocal_GetFootnoteTexts(m_table, language, numbers, marks, descriptions);
+}
+
+// ---- The footnotes of a run of cells, as lists that can be changed ----
 
 namespace {
 

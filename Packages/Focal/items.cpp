@@ -3,9 +3,7 @@
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
 
-#include <limits>
-
-// Items: their codes and dates, adding and deleting them.
+// Items: finding them by their codes, adding and deleting them, periods too.
 
 namespace {
 
@@ -125,34 +123,95 @@ ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t lan
     return 0;
 }
 
-ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
-                                   FunctionRef<ErrorCode(int32_t item, int32_t day, bool& stop)> visit)
+ErrorCode GFocal_IsItemPresent(GFocal_Handle handle, int32_t dimension, int32_t item, bool& present)
 {
-    PFocal_FieldValues values;
-    GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5611);
-    return values.ForEachItem([&](int32_t item, bool& stop) { return visit(item, values.GetDay(), stop); });
-}
-
-ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item, bool& found)
-{
-    found = false;
-    return PFocal_ForEachCodeRecord(table, dimension, 0, [&](int32_t slot, int32_t date, bool& stop) -> ErrorCode {
-        if (date != day) return 0;
-        item = slot;
-        found = stop = true;
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        const PFocal_Dimension& state = table.Dimension(dimension);
+        if (item < 0 || item >= state.Slots()) return GLOG_FAIL(5600);
+        present = state.HasItem(item);
         return 0;
     });
 }
 
-ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int32_t& day)
+ErrorCode GFocal_ForEachItem(GFocal_Handle handle, int32_t dimension, GFocal_ItemVisitor visit)
 {
-    PFocal_FieldValues values;
-    GLOG_TRY(values.Open(table, dimension, 0));
-    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5000);
-    GLOG_TRY(values.Seek(item));
-    day = values.GetDay();
-    return 0;
+    return PFocal_Call(handle, PFocal_WalkMode(handle), [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        bool stop = false;
+        // The visitor may add and delete: nothing is held from one item to the next.
+        for (int32_t item = 0; !stop && dimension < table.DimensionCount(); ++item) {
+            const PFocal_Dimension& state = table.Dimension(dimension);
+            if (item >= state.Slots()) break;
+            if (state.HasItem(item)) GLOG_TRY(visit(item, stop));
+        }
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemCode(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t item, CString& code,
+                             int32_t most)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        GLOG_TRY(PFocal_GetItemCode(table, dimension, language, item, code, most));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_CheckItemCode(GFocal_Handle handle, int32_t dimension, const CString& code, bool& exists)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(table.CheckItemCode(dimension, code, exists));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_FindItemByCode(GFocal_Handle handle, int32_t dimension, const CString& code, int32_t& item,
+                                bool& found)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(table.FindItemByCode(dimension, code, item, found));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemByCode(GFocal_Handle handle, int32_t dimension, const CString& code, int32_t& item)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(table.GetItemByCode(dimension, code, item));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_BuildCodeIndex(GFocal_Handle handle, int32_t dimension)
+{
+    return PFocal_Call(handle, GFocal_LockMode::WriteUnchecked, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(table.BuildCodeIndex(dimension));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_HasCodeIndex(GFocal_Handle handle, int32_t dimension, bool& has)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        has = table.Dimension(dimension).codes.wanted;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_DropCodeIndex(GFocal_Handle handle, int32_t dimension)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        table.DropCodeIndex(dimension);
+        return 0;
+    });
 }
 
 // ---- Adding items ----
@@ -238,6 +297,25 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t w
     ItemAdded(table, dimension, slot);
     item = slot;
     return 0;
+}
+
+ErrorCode GFocal_AddItem(GFocal_Handle handle, int32_t dimension, const CString& code, int32_t& item)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(PFocal_AddItem(table, dimension, code, item));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_AddTimePeriod(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(table.CheckTimeSeries());
+        GLOG_TRY(PFocal_AddTimePeriod(table, dimension, day, item));
+        return 0;
+    });
 }
 
 // ---- Deleting items ----
@@ -381,64 +459,6 @@ ErrorCode GFocal_DeleteItems(GFocal_Handle handle, int32_t dimension, std::span<
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         GLOG_TRY(ItemDeletion(table, dimension).Run(items));
-        return 0;
-    });
-}
-
-// ---- Dates and values ----
-
-ErrorCode GFocal_FindItemByDate(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item, bool& found)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, item, found));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_GetItemByDate(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item)
-{
-    bool found = false;
-    GLOG_TRY(GFocal_FindItemByDate(handle, dimension, day, item, found));
-    return found ? 0 : GLOG_FAIL(5607);
-}
-
-ErrorCode GFocal_FindViewItemByDate(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t day,
-                                    int32_t& position, bool& found)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        PFocal_TimeSeriesConverter converter;
-        GLOG_TRY(converter.SetUp(table, view));
-        if (!converter.IsConverting()) {
-            GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, position, found));
-            return 0;
-        }
-        found = false;
-        for (int32_t period = 0; period < converter.GetPeriodCount() && !found; ++period) {
-            found = converter.GetFirstDay(period) == day;
-            if (found) position = period;
-        }
-        return 0;
-    });
-}
-
-ErrorCode GFocal_GetItemDate(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& day)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckItem(dimension, item));
-        GLOG_TRY(PFocal_GetItemDate(table, dimension, item, day));
-        return 0;
-    });
-}
-
-ErrorCode GFocal_GetItemValueText(GFocal_Handle handle, int32_t dimension, int32_t field, int32_t item, CString& text,
-                                  int32_t most)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        int32_t index = 0;
-        GLOG_TRY(table.CheckItemField(dimension, field, item, index));
-        GLOG_TRY(PFocal_FormatItemValue(table, dimension, index, item, text, most));
         return 0;
     });
 }

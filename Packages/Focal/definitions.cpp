@@ -1,9 +1,154 @@
 #include "Packages/Focal/annotations_p.h"
-#include "Packages/Focal/cells_p.h"
 
 #include <algorithm>
 
-// The sets of missing values and footnotes, and the missing values of cells.
+// Missing values and footnotes as objects: single ones, and the sets of a table.
+
+// ---- A definition ----
+
+namespace {
+
+// The symbols or the descriptions of a definition by language. A table without languages shows them as language 1.
+class PFocal_LanguageTextMap : public GLngmap_TextMap
+{
+public:
+    PFocal_LanguageTextMap(const GPtr_SmartPointer<PFocal_Definition>& definition, PFocal_Definition::Part part)
+        : m_definition(definition), m_part(part)
+    {
+    }
+
+    ErrorCode GetCount(uint32_t& count) const override
+    {
+        std::vector<int32_t> languages;
+        GLOG_TRY(m_definition->GetLanguages(languages));
+        count = static_cast<uint32_t>(languages.size());
+        return 0;
+    }
+    ErrorCode Lookup(const uint32_t& language, CString& text, bool& found) const override
+    {
+        return m_definition->GetText(static_cast<int32_t>(language), m_part, found, text);
+    }
+    ErrorCode SetAt(const uint32_t& language, const CString& text) override
+    {
+        return m_definition->SetText(static_cast<int32_t>(language), m_part, text);
+    }
+    // Every definition has its texts in every language.
+    ErrorCode RemoveKey(const uint32_t&) override { return GLOG_FAIL(RemovalCode()); }
+    ErrorCode RemoveAll() override { return GLOG_FAIL(RemovalCode()); }
+
+    ErrorCode ForEach(const Callback& callback, bool& stopped) const override
+    {
+        return Walk(stopped, [&](Entry& entry) { return callback.Visit(entry, stopped); });
+    }
+    ErrorCode UpdateEach(const Callback& callback, bool& stopped) override
+    {
+        return Walk(stopped, [&](Entry& entry) -> ErrorCode {
+            const Entry before = entry;
+            GLOG_TRY(callback.Update(entry, stopped));
+            if (entry.first != before.first) return GLOG_FAIL(9291);
+            return entry.second == before.second ? 0 : SetAt(entry.first, entry.second);
+        });
+    }
+
+private:
+    ErrorCode RemovalCode() const { return m_part == &PFocal_StringPair::symbol ? 9292 : 5012; }
+
+    ErrorCode Walk(bool& stopped, FunctionRef<ErrorCode(Entry& entry)> visit) const
+    {
+        stopped = false;
+        std::vector<int32_t> languages;
+        GLOG_TRY(m_definition->GetLanguages(languages));
+        for (const int32_t language : languages) {
+            Entry entry(std::max(language, 1), CString());
+            bool found = false;
+            GLOG_TRY(Lookup(entry.first, entry.second, found));
+            if (found) GLOG_TRY(visit(entry));
+            if (stopped) break;
+        }
+        return 0;
+    }
+
+    GPtr_SmartPointer<PFocal_Definition> m_definition;
+    PFocal_Definition::Part m_part;
+};
+
+ErrorCode CreateTextMap(const PFocal_Definition& definition, PFocal_Definition::Part part,
+                        GPtr_SmartPointer<GLngmap_TextMap>& texts)
+{
+    GPtr_SmartPointer<PFocal_Definition> self;
+    GLOG_TRY(self.Assign(const_cast<PFocal_Definition*>(&definition)));
+    GPtr_SmartPointer<PFocal_LanguageTextMap> map;
+    GLOG_TRY(map.Create(self, part));
+    return texts.Assign(map.GetObject());
+}
+
+} // namespace
+
+ErrorCode PFocal_Definition::LookupDescription(GLang_ID language, bool& found, CString& text) const
+{
+    return GetText(language, &PFocal_StringPair::description, found, text);
+}
+
+ErrorCode PFocal_Definition::LookupSymbol(GLang_ID language, bool& found, CString& text) const
+{
+    return GetText(language, &PFocal_StringPair::symbol, found, text);
+}
+
+ErrorCode PFocal_Definition::GetDescriptions(GPtr_SmartPointer<GLngmap_TextMap>& texts) const
+{
+    return CreateTextMap(*this, &PFocal_StringPair::description, texts);
+}
+
+ErrorCode PFocal_Definition::GetSymbols(GPtr_SmartPointer<GLngmap_TextMap>& texts) const
+{
+    return CreateTextMap(*this, &PFocal_StringPair::symbol, texts);
+}
+
+ErrorCode PFocal_Definition::GetId(int32_t& id) const
+{
+    id = m_position + m_texts->GetKind().firstNumber;
+    return m_position >= 0 ? 0 : GLOG_FAIL(5029);
+}
+
+ErrorCode PFocal_Definition::GetText(int32_t language, Part part, bool& found, CString& text) const
+{
+    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
+        found = false;
+        const int32_t slot = table.FindLanguageSlot(language);
+        if (slot < 0) return 0;
+        std::optional<PFocal_StringPair> texts;
+        GLOG_TRY(m_texts->Get(table, m_position, slot, texts));
+        found = texts.has_value();
+        if (found) text = (*texts).*part;
+        return 0;
+    });
+}
+
+ErrorCode PFocal_Definition::SetText(int32_t language, Part part, const CString& text)
+{
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
+        const int32_t slot = table.FindLanguageSlot(language);
+        if (slot < 0) return GLOG_FAIL(5603);
+        PFocal_LanguageTextStore::Texts texts(table.languages.size());
+        auto& pair = texts[static_cast<size_t>(slot)];
+        GLOG_TRY(m_texts->Get(table, m_position, slot, pair));
+        if (!pair) pair.emplace();
+        (*pair).*part = text;
+        return m_texts->Set(table, m_position, std::span(&texts, 1), part == &PFocal_StringPair::symbol);
+    });
+}
+
+ErrorCode PFocal_Definition::GetLanguages(std::vector<int32_t>& languages) const
+{
+    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
+        languages.clear();
+        for (const PFocal_Language& language : table.languages)
+            languages.push_back(language.record.language);
+        return 0;
+    });
+}
+
+// ---- A set ----
 
 GFocal_DefinitionSet::GFocal_DefinitionSet(std::shared_ptr<PFocal_LanguageTextStore> texts) : m_texts(std::move(texts))
 {
@@ -38,8 +183,6 @@ ErrorCode CheckSymbols(std::span<const PFocal_LanguageTextStore::Texts> list)
 }
 
 } // namespace
-
-// ---- Reading ----
 
 ErrorCode GFocal_DefinitionSet::GetCount(uint32_t& count) const
 {
@@ -91,8 +234,6 @@ bool GFocal_DefinitionSet::Contains(const GFocal_Definition& definition) const
     return definition && std::ranges::any_of(
                              m_definitions, [&](const auto& own) { return own.GetObject() == definition.GetObject(); });
 }
-
-// ---- Changing ----
 
 ErrorCode GFocal_DefinitionSet::Append(const GFocal_Definition& definition)
 {
@@ -194,55 +335,4 @@ ErrorCode GFocal_DefinitionSet::Reset()
 ErrorCode GFocal_DefinitionSet::Clone(GPtr_Object*&) const
 {
     return GLOG_FAIL(5012);
-}
-
-// ---- Missing values of cells ----
-
-void PFocal_KeepMissingValues(PFocal_Table& table)
-{
-    if ((table.information.missingMode & PFOCAL_KEEP_MISSING) != 0) return;
-    table.information.missingMode |= PFOCAL_KEEP_MISSING;
-    table.changed = true;
-}
-
-ErrorCode PFocal_LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block)
-{
-    if (cell >> PFOCAL_BLOCK_BITS >= PFocal_CellBlockCount(table)) return GLOG_FAIL(5000);
-    return block.Load(table, cell >> PFOCAL_BLOCK_BITS);
-}
-
-ErrorCode GFocal_MissingValueSet::GetMissingValue(int32_t code, GFocal_Definition& definition) const
-{
-    return GetAt(static_cast<uint32_t>(code - 1), definition);
-}
-
-ErrorCode GFocal_MissingValueSet::GetCellMissingValue(uint32_t cell, bool& missing, GFocal_Definition& definition) const
-{
-    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
-        missing = false;
-        PFocal_DataComponent block;
-        GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
-        double value = 0;
-        uint8_t code = 0;
-        block.GetCell(cell & (PFOCAL_BLOCK_CELLS - 1), value, code);
-        if (code == 0) return 0;
-        GLOG_TRY(GetMissingValue(code, definition));
-        missing = true;
-        return 0;
-    });
-}
-
-ErrorCode GFocal_MissingValueSet::SetCellMissingValue(uint32_t cell, const GFocal_Definition& definition)
-{
-    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
-        if (!definition) return GLOG_FAIL(5008);
-        int32_t code = 0;
-        GLOG_TRY(definition->GetId(code));
-        if (code < 1 || code > m_texts->GetCount()) return GLOG_FAIL(5675);
-        PFocal_KeepMissingValues(table);
-        GLOG_TRY(PFocal_FlushCellBuffer(table));
-        const double value = 0;
-        const auto byte = static_cast<uint8_t>(code);
-        return PFocal_WriteCells(table, std::span(&cell, 1), &value, &byte, GFOCAL_REPLACE, nullptr);
-    });
 }

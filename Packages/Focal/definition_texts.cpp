@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+// The texts of missing values and footnotes, as the file keeps them.
+
 namespace {
 
 constexpr int32_t MostDescription = 1000;
@@ -70,6 +72,57 @@ ErrorCode PFocal_StringPair::Write(GIfile_Array& component) const
     GIfile_Put(bytes + 2 + symbolLength, static_cast<uint16_t>(descriptionLength));
     std::copy_n(description.c_str(), descriptionLength, bytes + 4 + symbolLength);
     return 0;
+}
+
+// ---- Which component holds them ----
+
+ErrorCode PFocal_ComponentDirectory::Load(GIfile_File* file, int32_t subfile, int32_t columns)
+{
+    m_columns = columns;
+    m_rows.clear();
+    bool exists = false;
+    GLOG_TRY(GIfile_ComponentExists(file, subfile, 0, exists));
+    if (!exists) return 0;
+    GIfile_Array array;
+    GLOG_TRY(GIfile_ReadComponent(file, subfile, 0, array));
+    if (array.IsEmpty()) return 0;
+    if (!array.Is(4, 2)) return GLOG_FAIL(5582);
+    const auto cells = array.Elements<int32_t>();
+    const int32_t stored = array.GetColumns();
+    for (int32_t row = 0; row < array.GetRows(); ++row) {
+        AddRow(); // a column that is missing has no texts
+        std::copy_n(cells.begin() + row * stored, std::min(stored, columns), m_rows.back().begin());
+    }
+    return 0;
+}
+
+ErrorCode PFocal_ComponentDirectory::Save(GIfile_File* file, int32_t subfile) const
+{
+    GIfile_Array array;
+    GLOG_TRY(GIfile_AllocArray(array, 4, 2, GetRowCount(), m_columns));
+    auto cell = array.Edit<int32_t>().begin();
+    for (const auto& row : m_rows)
+        cell = std::ranges::copy(row, cell).out;
+    return GIfile_WriteComponent(file, subfile, 0, array);
+}
+
+void PFocal_ComponentDirectory::RemoveRows(int32_t first, int32_t count)
+{
+    m_rows.erase(m_rows.begin() + first, m_rows.begin() + first + count);
+}
+
+void PFocal_ComponentDirectory::AddLanguage()
+{
+    ++m_columns;
+    for (auto& row : m_rows)
+        row.push_back(0);
+}
+
+void PFocal_ComponentDirectory::DeleteLanguage(int32_t column)
+{
+    --m_columns;
+    for (auto& row : m_rows)
+        row.erase(row.begin() + column);
 }
 
 // ---- All of a table ----
@@ -289,148 +342,4 @@ ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& defi
         pair = std::move(found);
     }
     return 0;
-}
-
-// ---- A definition as an object ----
-
-namespace {
-
-// The symbols or the descriptions of a definition by language. A table without languages shows them as language 1.
-class PFocal_LanguageTextMap : public GLngmap_TextMap
-{
-public:
-    PFocal_LanguageTextMap(const GPtr_SmartPointer<PFocal_Definition>& definition, PFocal_Definition::Part part)
-        : m_definition(definition), m_part(part)
-    {
-    }
-
-    ErrorCode GetCount(uint32_t& count) const override
-    {
-        std::vector<int32_t> languages;
-        GLOG_TRY(m_definition->GetLanguages(languages));
-        count = static_cast<uint32_t>(languages.size());
-        return 0;
-    }
-    ErrorCode Lookup(const uint32_t& language, CString& text, bool& found) const override
-    {
-        return m_definition->GetText(static_cast<int32_t>(language), m_part, found, text);
-    }
-    ErrorCode SetAt(const uint32_t& language, const CString& text) override
-    {
-        return m_definition->SetText(static_cast<int32_t>(language), m_part, text);
-    }
-    // Every definition has its texts in every language.
-    ErrorCode RemoveKey(const uint32_t&) override { return GLOG_FAIL(RemovalCode()); }
-    ErrorCode RemoveAll() override { return GLOG_FAIL(RemovalCode()); }
-
-    ErrorCode ForEach(const Callback& callback, bool& stopped) const override
-    {
-        return Walk(stopped, [&](Entry& entry) { return callback.Visit(entry, stopped); });
-    }
-    ErrorCode UpdateEach(const Callback& callback, bool& stopped) override
-    {
-        return Walk(stopped, [&](Entry& entry) -> ErrorCode {
-            const Entry before = entry;
-            GLOG_TRY(callback.Update(entry, stopped));
-            if (entry.first != before.first) return GLOG_FAIL(9291);
-            return entry.second == before.second ? 0 : SetAt(entry.first, entry.second);
-        });
-    }
-
-private:
-    ErrorCode RemovalCode() const { return m_part == &PFocal_StringPair::symbol ? 9292 : 5012; }
-
-    ErrorCode Walk(bool& stopped, FunctionRef<ErrorCode(Entry& entry)> visit) const
-    {
-        stopped = false;
-        std::vector<int32_t> languages;
-        GLOG_TRY(m_definition->GetLanguages(languages));
-        for (const int32_t language : languages) {
-            Entry entry(std::max(language, 1), CString());
-            bool found = false;
-            GLOG_TRY(Lookup(entry.first, entry.second, found));
-            if (found) GLOG_TRY(visit(entry));
-            if (stopped) break;
-        }
-        return 0;
-    }
-
-    GPtr_SmartPointer<PFocal_Definition> m_definition;
-    PFocal_Definition::Part m_part;
-};
-
-ErrorCode CreateTextMap(const PFocal_Definition& definition, PFocal_Definition::Part part,
-                        GPtr_SmartPointer<GLngmap_TextMap>& texts)
-{
-    GPtr_SmartPointer<PFocal_Definition> self;
-    GLOG_TRY(self.Assign(const_cast<PFocal_Definition*>(&definition)));
-    GPtr_SmartPointer<PFocal_LanguageTextMap> map;
-    GLOG_TRY(map.Create(self, part));
-    return texts.Assign(map.GetObject());
-}
-
-} // namespace
-
-ErrorCode PFocal_Definition::LookupDescription(GLang_ID language, bool& found, CString& text) const
-{
-    return GetText(language, &PFocal_StringPair::description, found, text);
-}
-
-ErrorCode PFocal_Definition::LookupSymbol(GLang_ID language, bool& found, CString& text) const
-{
-    return GetText(language, &PFocal_StringPair::symbol, found, text);
-}
-
-ErrorCode PFocal_Definition::GetDescriptions(GPtr_SmartPointer<GLngmap_TextMap>& texts) const
-{
-    return CreateTextMap(*this, &PFocal_StringPair::description, texts);
-}
-
-ErrorCode PFocal_Definition::GetSymbols(GPtr_SmartPointer<GLngmap_TextMap>& texts) const
-{
-    return CreateTextMap(*this, &PFocal_StringPair::symbol, texts);
-}
-
-ErrorCode PFocal_Definition::GetId(int32_t& id) const
-{
-    id = m_position + m_texts->GetKind().firstNumber;
-    return m_position >= 0 ? 0 : GLOG_FAIL(5029);
-}
-
-ErrorCode PFocal_Definition::GetText(int32_t language, Part part, bool& found, CString& text) const
-{
-    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
-        found = false;
-        const int32_t slot = table.FindLanguageSlot(language);
-        if (slot < 0) return 0;
-        std::optional<PFocal_StringPair> texts;
-        GLOG_TRY(m_texts->Get(table, m_position, slot, texts));
-        found = texts.has_value();
-        if (found) text = (*texts).*part;
-        return 0;
-    });
-}
-
-ErrorCode PFocal_Definition::SetText(int32_t language, Part part, const CString& text)
-{
-    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
-        const int32_t slot = table.FindLanguageSlot(language);
-        if (slot < 0) return GLOG_FAIL(5603);
-        PFocal_LanguageTextStore::Texts texts(table.languages.size());
-        auto& pair = texts[static_cast<size_t>(slot)];
-        GLOG_TRY(m_texts->Get(table, m_position, slot, pair));
-        if (!pair) pair.emplace();
-        (*pair).*part = text;
-        return m_texts->Set(table, m_position, std::span(&texts, 1), part == &PFocal_StringPair::symbol);
-    });
-}
-
-ErrorCode PFocal_Definition::GetLanguages(std::vector<int32_t>& languages) const
-{
-    return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
-        languages.clear();
-        for (const PFocal_Language& language : table.languages)
-            languages.push_back(language.record.language);
-        return 0;
-    });
 }

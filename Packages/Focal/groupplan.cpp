@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+// The order in which groups are calculated, and their cells in a table that is still being built.
+
 namespace {
 
 // Goes through the members of every definition before the definition itself.

@@ -1,0 +1,248 @@
+#include "Packages/Focal/structure_p.h"
+#include "Packages/Jdate/jdate.h"
+
+// The time series: its settings, and its items, which are periods.
+
+bool PFocal_HasTimeSeries(const PFocal_Table& table)
+{
+    return !table.dimensions.empty() && table.dimensions.back().type == GFOCAL_TIME_SERIES_DIMENSION;
+}
+
+ErrorCode PFocal_Table::CheckTimeSeries() const
+{
+    return PFocal_HasTimeSeries(*this) ? 0 : GLOG_FAIL(5592);
+}
+
+// ---- Settings ----
+
+namespace {
+
+ErrorCode GetDate(GFocal_Handle handle, int32_t& day, int32_t PFocal_FileInformation::*member,
+                  const GLog_Place& place = GLog_Place::current())
+{
+    return PFocal_Call(
+        handle, GFocal_LockMode::Read,
+        [&](PFocal_Table& table) -> ErrorCode {
+            GLOG_TRY(table.CheckTimeSeries());
+            day = table.information.*member;
+            return day != 0 ? 0 : GLOG_FAIL(5000);
+        },
+        place);
+}
+
+} // namespace
+
+bool PFocal_IsPeriodicity(int32_t periodicity)
+{
+    return std::ranges::count(PFOCAL_PERIODICITIES, periodicity) != 0;
+}
+
+ErrorCode GFocal_HasTimeSeries(GFocal_Handle handle, bool& has)
+{
+    return PFocal_Tell(handle, has, [](const PFocal_Table& table) { return PFocal_HasTimeSeries(table); });
+}
+
+ErrorCode GFocal_GetPeriodicity(GFocal_Handle handle, int32_t& periodicity)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckTimeSeries());
+        if (!PFocal_IsPeriodicity(table.information.periodicity)) return GLOG_FAIL(5000);
+        periodicity = table.information.periodicity;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetTablePeriodicity(GFocal_Handle handle, int32_t& periodicity)
+{
+    return GFocal_GetPeriodicity(handle, periodicity);
+}
+
+ErrorCode GFocal_SetPeriodicity(GFocal_Handle handle, int32_t periodicity)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckTimeSeries());
+        if (!PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(6077);
+        table.information.periodicity = table.view.periodicity = periodicity;
+        table.changed = true;
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetFirstDate(GFocal_Handle handle, int32_t& day)
+{
+    return GetDate(handle, day, &PFocal_FileInformation::firstDate);
+}
+
+ErrorCode GFocal_GetLastDate(GFocal_Handle handle, int32_t& day)
+{
+    return GetDate(handle, day, &PFocal_FileInformation::lastDate);
+}
+
+ErrorCode GFocal_GetSystemFiscalMonth(GFocal_Handle handle, int32_t& month)
+{
+    return PFocal_Tell(handle, month,
+                       [](const PFocal_Table& table) { return table.information.fiscalMonthLessOne + 1; });
+}
+
+ErrorCode GFocal_SetSystemFiscalMonth(GFocal_Handle handle, int32_t month)
+{
+    return PFocal_Change(handle, [&](PFocal_Table& table) { table.information.fiscalMonthLessOne = month - 1; });
+}
+
+// ---- Finding periods ----
+
+ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
+                                   FunctionRef<ErrorCode(int32_t item, int32_t day, bool& stop)> visit)
+{
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, index));
+    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5611);
+    return values.ForEachItem([&](int32_t item, bool& stop) { return visit(item, values.GetDay(), stop); });
+}
+
+ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item, bool& found)
+{
+    found = false;
+    return PFocal_ForEachCodeRecord(table, dimension, 0, [&](int32_t slot, int32_t date, bool& stop) -> ErrorCode {
+        if (date != day) return 0;
+        item = slot;
+        found = stop = true;
+        return 0;
+    });
+}
+
+ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int32_t& day)
+{
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5000);
+    GLOG_TRY(values.Seek(item));
+    day = values.GetDay();
+    return 0;
+}
+
+ErrorCode PFocal_UpdateDateRange(PFocal_Table& table)
+{
+    if (!PFocal_HasTimeSeries(table)) return 0;
+    if (!PFocal_IsPeriodicity(table.information.periodicity)) return GLOG_FAIL(5000);
+    int32_t first = PFOCAL_NO_DATE;
+    int32_t last = 1;
+    GLOG_TRY(
+        PFocal_ForEachCodeRecord(table, table.DimensionCount() - 1, 0, [&](int32_t, int32_t day, bool&) -> ErrorCode {
+            first = std::min(first, day);
+            last = std::max(last, day);
+            return 0;
+        }));
+    table.information.firstDate = first;
+    table.information.lastDate = last;
+    return 0;
+}
+
+ErrorCode GFocal_FindItemByDate(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item, bool& found)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, item, found));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemByDate(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item)
+{
+    bool found = false;
+    GLOG_TRY(GFocal_FindItemByDate(handle, dimension, day, item, found));
+    return found ? 0 : GLOG_FAIL(5607);
+}
+
+ErrorCode GFocal_FindViewItemByDate(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t day,
+                                    int32_t& position, bool& found)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        if (!converter.IsConverting()) {
+            GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, position, found));
+            return 0;
+        }
+        found = false;
+        for (int32_t period = 0; period < converter.GetPeriodCount() && !found; ++period) {
+            found = converter.GetFirstDay(period) == day;
+            if (found) position = period;
+        }
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetItemDate(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& day)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckItem(dimension, item));
+        GLOG_TRY(PFocal_GetItemDate(table, dimension, item, day));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_HasPeriod(GFocal_Handle handle, int32_t dimension, int32_t day, bool& found)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+        int32_t item = 0;
+        GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, item, found));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_FindViewPeriod(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t day,
+                                bool& found)
+{
+    int32_t position = 0;
+    return GFocal_FindViewItemByDate(handle, view, dimension, day, position, found);
+}
+
+ErrorCode GFocal_ForEachPeriod(GFocal_Handle handle, int32_t dimension, int32_t field, GFocal_PeriodVisitor visit)
+{
+    return PFocal_Call(handle, PFocal_WalkMode(handle), [&](PFocal_Table& table) -> ErrorCode {
+        int32_t index = 0;
+        GLOG_TRY(table.CheckField(dimension, field, index));
+        GLOG_TRY(PFocal_ForEachCodeRecord(table, dimension, index, visit));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_ForEachViewPeriod(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t field,
+                                   GFocal_PeriodVisitor visit)
+{
+    return PFocal_Call(handle, PFocal_WalkMode(handle), [&](PFocal_Table& table) -> ErrorCode {
+        int32_t index = 0;
+        GLOG_TRY(table.CheckField(dimension, field, index));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view, dimension));
+        if (!converter.IsConverting()) {
+            GLOG_TRY(PFocal_ForEachCodeRecord(table, dimension, index, visit));
+            return 0;
+        }
+        bool stop = false;
+        for (int32_t period = 0; period < converter.GetPeriodCount() && !stop; ++period)
+            GLOG_TRY(visit(period, converter.GetFirstDay(period), stop));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_GetViewItem(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t position,
+                             int32_t& day)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view, dimension));
+        if (!converter.IsConverting()) {
+            GLOG_TRY(PFocal_GetItemDate(table, dimension, position, day));
+            return 0;
+        }
+        if (position < 0 || position >= converter.GetPeriodCount()) return GLOG_FAIL(5029);
+        day = converter.GetFirstDay(position);
+        return 0;
+    });
+}
