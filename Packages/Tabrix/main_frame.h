@@ -11,7 +11,7 @@
 class GMainFrame : public CMDIFrameWnd
 {
 public:
-    static GMainFrame* Get(); // null before start-up has made it, and in tests without one
+    static GMainFrame* Get(); // null until start-up has made it, and once it has closed
     static const CMessage<LRESULT(WPARAM, LPARAM)> ReportErrorMessage; // a code to be shown, when posted
 
     // What the user works with now; null when no table is open.

@@ -57,7 +57,7 @@ ErrorCode GMainToolBar::FillDimensionCombo(const GZview_View& model)
 
 void GMainToolBar::OnDimensionSelected()
 {
-    GTabrixDoc* const document = GMainFrame::Get() ? GMainFrame::Get()->GetActiveDocument() : nullptr;
+    GTabrixDoc* const document = GMainFrame::Get()->GetActiveDocument();
     const int dimension = m_dimensions.GetCurSel();
     if (!document || dimension < 0) return;
     if (document->SetCurrentDimension(dimension) == ERROR_NONE) document->UpdateAllViews();
@@ -65,8 +65,7 @@ void GMainToolBar::OnDimensionSelected()
 
 void GMainToolBar::OnDimensionListClosed()
 {
-    GTabrixView* const view = GMainFrame::Get() ? GMainFrame::Get()->GetActiveView() : nullptr;
-    if (view) view->SetFocus();
+    if (GTabrixView* const view = GMainFrame::Get()->GetActiveView()) view->SetFocus();
 }
 
 void UpdateToolbarDimensionCombo(const CWnd* window)

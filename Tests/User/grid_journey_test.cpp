@@ -212,8 +212,7 @@ TEST_F(Grid, ADimensionIsChosenFromTheList)
 {
     EXPECT_EQ(View().GetModel()->GetCurrentDimension(), AGE);
     Drive::AnswerNext([](CDialog& dialog) {
-        if (const char* const folder = std::getenv("TABVUE_PICTURES"))
-            Drive::Picture(dialog, std::string(folder) + "/dimensions.png");
+        Picture(dialog, "dimensions");
         dialog.Item<CListBox>(IDC_DIMENSION_LIST).SetCurSel(YEAR);
         Drive::ClickItem(dialog, IDOK);
     });
@@ -266,55 +265,63 @@ TEST_F(Grid, ACursorMoveRepaintsTwoCells)
     EXPECT_EQ(Drive::Pixel(View(), Cell(1, 1)), mark);
 }
 
+// A table without data whose dimensions have as many items as stated.
+static void MakeTable(const std::string& path, const Items& shape)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    for (int32_t dimension = 0; const int32_t items : shape) {
+        ASSERT_EQ(GFocal_AddDimension(table, CString::Formatted("Dimension %d", dimension), dimension), 0u);
+        for (int32_t i = 0, item = 0; i < items; ++i)
+            ASSERT_EQ(GFocal_AddItem(table, dimension, CString::Formatted("%d", i), item), 0u);
+        ++dimension;
+    }
+    GFocal_Close(table);
+}
+
+static void DoAnything(GTableView& grid, std::mt19937& random)
+{
+    static constexpr const char* Keys[] = {"Right", "Down", "Ctrl+End", "PgDown", "Home", "F2",
+                                           "5",     "Tab",  "Delete",   "Escape", "PgUp", "Return"};
+    const auto any = [&](int32_t below) { return static_cast<int32_t>(random() % static_cast<uint32_t>(below)); };
+    const auto point = [&, client = grid.GetClientRect()] { // mostly where the headers are
+        return CPoint{any(any(2) ? 300 : client.right), any(any(2) ? 120 : client.bottom)};
+    };
+    const int32_t kind = any(5);
+    if (kind == 0)
+        Drive::Press(*CWnd::GetFocus(), Keys[any(std::size(Keys))]);
+    else if (kind == 1)
+        Drive::Click(grid, point(), any(2) ? MK_CONTROL : any(2) ? MK_SHIFT : 0);
+    else if (kind == 2) { // the release goes elsewhere
+        const CPoint at = point();
+        grid.SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(at.x, at.y));
+    } else
+        Drive::Drag(grid, point(), point());
+}
+
 // Tables with few dimensions or none, with empty and with long ones: whatever is pressed, clicked and dragged where,
 // every dimension keeps its one place.
 TEST_F(Grid, AnythingMayBePressedAnywhere)
 {
     const std::vector<Items> shapes = {{}, {0}, {7}, {3, 0}, {40, 30}, {2, 3, 2, 3, 2, 3, 2}};
     std::mt19937 random(1);
-    const auto any = [&](int32_t below) { return static_cast<int32_t>(random() % static_cast<uint32_t>(below)); };
     for (size_t shape = 0; shape < shapes.size(); ++shape) {
         SCOPED_TRACE(shape);
         const std::string name = "odd" + std::to_string(shape) + ".qvt";
-        GFocal_Handle table = GFOCAL_NO_TABLE;
-        ASSERT_EQ(GFocal_CreateTable(Path(name), table), 0u);
-        const auto dimensions = static_cast<int32_t>(shapes[shape].size());
-        for (int32_t dimension = 0, item = 0; dimension < dimensions; ++dimension) {
-            ASSERT_EQ(GFocal_AddDimension(table, CString::Formatted("Dimension %d", dimension), dimension), 0u);
-            for (int32_t i = 0; i < shapes[shape][static_cast<size_t>(dimension)]; ++i)
-                ASSERT_EQ(GFocal_AddItem(table, dimension, CString::Formatted("%d", i), item), 0u);
-        }
-        GFocal_Close(table);
+        MakeTable(Path(name), shapes[shape]);
         GTableView& grid = Open(name);
         const GZview_Layout& layout = grid.GetModel()->GetLayout();
+        Items all(shapes[shape].size());
+        std::iota(all.begin(), all.end(), 0);
         for (int step = 0; step < 150; ++step) {
-            const CRect client = grid.GetClientRect();
-            // Mostly where the headers are.
-            const auto point = [&] {
-                return CPoint{any(any(2) ? 300 : client.right), any(any(2) ? 120 : client.bottom)};
-            };
-            static constexpr const char* Keys[] = {"Right", "Down", "Ctrl+End", "PgDown", "Home", "F2",
-                                                   "5",     "Tab",  "Delete",   "Escape", "PgUp", "Return"};
-            const int32_t kind = any(5);
-            if (kind == 0)
-                Drive::Press(*CWnd::GetFocus(), Keys[any(std::size(Keys))]);
-            else if (kind == 1)
-                Drive::Click(grid, point(), any(2) ? MK_CONTROL : any(2) ? MK_SHIFT : 0);
-            else if (kind == 2) { // the release goes elsewhere
-                const CPoint at = point();
-                grid.SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(at.x, at.y));
-            } else
-                Drive::Drag(grid, point(), point());
-            Items places = layout.aRowDimensions;
-            places.insert(places.end(), layout.aColumnDimensions.begin(), layout.aColumnDimensions.end());
-            places.insert(places.end(), layout.aLayerDimensions.begin(), layout.aLayerDimensions.end());
-            std::sort(places.begin(), places.end());
-            Items all(static_cast<size_t>(dimensions));
-            std::iota(all.begin(), all.end(), 0);
-            ASSERT_EQ(places, all) << "step " << step;
+            DoAnything(grid, random);
+            Items placed;
+            for (const Place place : {Place::Row, Place::Column, Place::Layer})
+                placed.insert(placed.end(), layout.List(place).begin(), layout.List(place).end());
+            std::ranges::sort(placed);
+            ASSERT_EQ(placed, all) << "step " << step;
         }
-        if (const char* const folder = std::getenv("TABVUE_PICTURES"))
-            Drive::Picture(Main(), folder + std::string("/odd ") + std::to_string(shape) + ".png");
+        Picture(Main(), "odd " + std::to_string(shape));
         Drive::Choose(Main(), ID_FILE_CLOSE);
     }
 }
@@ -430,21 +437,16 @@ TEST_F(Grid, AMissingValueThatTheTableDoesNotKnowShowsItsNumber)
     EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "#77");
 }
 
-// For people: TABVUE_PICTURES names a folder.
 TEST_F(Grid, Pictures)
 {
-    const char* const folder = std::getenv("TABVUE_PICTURES");
-    if (!folder) GTEST_SKIP();
-    const auto picture = [&](const std::string& name) {
-        Drive::Picture(Main(), std::string(folder) + "/" + name + ".png");
-    };
+    if (!std::getenv("TABVUE_PICTURES")) GTEST_SKIP();
     for (const bool large : {false, true}) {
         const std::string size = large ? "large " : "";
         Main().MoveWindow(large ? CRect{0, 0, 3840, 2160} : CRect{0, 0, 1280, 800});
         for (const char* const language : {"english", "french"}) {
             for (const char* const table : {"population", "unemployment"}) {
                 Open(table + std::string(".qvt"));
-                picture(size + language + " " + table);
+                Picture(Main(), size + language + " " + table);
                 Drive::Choose(Main(), ID_FILE_CLOSE);
             }
             Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
@@ -453,10 +455,10 @@ TEST_F(Grid, Pictures)
     Main().MoveWindow({0, 0, 1280, 800});
     SetUp();
     Drive::Drag(View(), Name(Place::Layer), {300, Name(Place::Column).y - 8});
-    picture("sex and year across");
+    Picture(Main(), "sex and year across");
     Drive::Drag(View(), Label(Place::Row, 3), Label(Place::Row, 8));
     Drive::Click(View(), Label(Place::Column, 3, 1), MK_CONTROL);
-    picture("selected");
+    Picture(Main(), "selected");
     Drive::Drag(View(), Name(Place::Column), {2, Name(Place::Row).y + 100});
-    picture("sex and age down");
+    Picture(Main(), "sex and age down");
 }

@@ -65,6 +65,13 @@ protected:
         return dynamic_cast<GTableView&>(*view);
     }
 
+    // For people to look at, in the folder that TABVUE_PICTURES names.
+    static void Picture(CWnd& window, const std::string& name)
+    {
+        if (const char* const folder = std::getenv("TABVUE_PICTURES"))
+            Drive::Picture(window, std::string(folder) + "/" + name + ".png");
+    }
+
 private:
     TestFolder m_folder;
 };
