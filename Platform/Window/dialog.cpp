@@ -241,6 +241,7 @@ int CDialog::DoModal()
         {
             std::erase(CSession::Get().modals, window.Get());
             if (window) window->DestroyWindow();
+            CSession::Get().CloseIfWanted();
         }
         CWndPtr window;
     } const end{Guard()};
@@ -274,6 +275,13 @@ int CDialog::DoModal()
 bool CDialog::IsModalOpen()
 {
     return !CSession::Get().modals.empty();
+}
+
+bool CDialog::CancelModal()
+{
+    if (!IsModalOpen()) return false;
+    static_cast<CDialog*>(CSession::Get().modals.back())->EndDialog(IDCANCEL);
+    return true;
 }
 
 void CDialog::EndDialog(int code)

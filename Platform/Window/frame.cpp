@@ -638,8 +638,8 @@ void CMDIFrameWnd::OnClose()
 {
     const CWndPtr alive = Guard();
     const bool isMain = CWinApp::Get() && CWinApp::Get()->GetMainWnd() == this;
-    if (isMain && CJobScope::IsRunning()) {
-        CSession::Get().closeWanted = true; // asked again when the job is over
+    if (isMain && (CDialog::CancelModal() || CJobScope::IsRunning())) {
+        CSession::Get().closeWanted = true; // asked again when the job is over and the dialog gone
         return;
     }
     if (isMain) {

@@ -984,7 +984,12 @@ CJobScope::~CJobScope()
 {
     CSession& session = CSession::Get();
     session.idlePending = true;
-    if (--session.jobs || !std::exchange(session.closeWanted, false)) return;
+    if (--session.jobs == 0) session.CloseIfWanted();
+}
+
+void CSession::CloseIfWanted()
+{
+    if (!std::exchange(closeWanted, false)) return;
     if (CWinApp::Get() && CWinApp::Get()->GetMainWnd()) CWinApp::Get()->GetMainWnd()->PostMessage(WM_CLOSE);
 }
 

@@ -300,6 +300,7 @@ struct CSession
     bool idlePending = false;
     int jobs = 0;
     bool closeWanted = false;
+    void CloseIfWanted();
     std::vector<CWnd*> modals; // the innermost is the last
 };
 

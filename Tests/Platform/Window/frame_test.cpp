@@ -110,6 +110,21 @@ TEST_F(FrameTest, AJobRunsToItsEndBeforeTheProgramCloses)
     EXPECT_FALSE(frame);
 }
 
+TEST_F(FrameTest, OpenDialogsGiveWayWhenTheProgramCloses)
+{
+    const CWndPtr frame = app.Main().Guard();
+    Drive::AnswerNext([&](CDialog&) {
+        Drive::AnswerNext([&](CDialog&) { frame->SendMessage(WM_CLOSE); });
+        EXPECT_EQ(MessageBox(nullptr, "A box over a box"), IDCANCEL);
+        EXPECT_TRUE(frame) << "their callers come first";
+        Drive::Settle();
+    });
+    EXPECT_EQ(MessageBox(nullptr, "A box", {}, MB_YESNOCANCEL), IDCANCEL);
+    EXPECT_TRUE(frame);
+    Drive::Settle();
+    EXPECT_FALSE(frame);
+}
+
 TEST_F(FrameTest, TilesFillTheAreaWithoutOverlap)
 {
     New();
