@@ -573,6 +573,17 @@ std::vector<CBoxButton> ButtonsOf(UINT flags)
 
 } // namespace
 
+// Lines break as in a label. Long names have no place for it: the box is as wide as they are.
+static CSize MeasureBoxText(const CString& text)
+{
+    const QFontMetrics metrics(ToQt(CFont::Message()));
+    const auto measure = [&](int width) {
+        return metrics.boundingRect(QRect(0, 0, width, 1), Qt::TextWordWrap, ToQt(text)).size();
+    };
+    const QSize size = measure(std::max(400, measure(400).width()));
+    return {size.width(), size.height()};
+}
+
 int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT flags)
 {
     StartToolkit();
@@ -585,12 +596,8 @@ int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT fl
     const int left = icon ? 60 : 14, buttonWidth = 84, gap = 8;
     const int buttonsWidth = static_cast<int>(buttons.size()) * (buttonWidth + gap) - gap;
 
-    CBitmap none(1, 1);
-    CDC dc(none);
-    dc.SelectObject(CFont::Message());
-    CRect measured{0, 0, 400, 0};
-    dc.DrawText(text, measured, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
-    const int textWidth = measured.Width() + 12, textHeight = measured.Height() + 6;
+    const CSize measured = MeasureBoxText(text);
+    const int textWidth = measured.cx + 12, textHeight = measured.cy + 6;
     const int width = std::max({left + textWidth + 14, buttonsWidth + 28, 240});
     const int height = 16 + std::max(textHeight, icon ? 36 : 0) + 16 + 24 + 12;
 
