@@ -142,6 +142,19 @@ void GPrefs_SetMainSection(const CString& name)
     g_mainSection = name.Left(MOST_SECTION_NAME);
 }
 
+CString GPrefs_Recall(std::string_view key)
+{
+    return Settings::Get(GPrefs_IniPath, g_mainSection, key);
+}
+
+void GPrefs_Remember(std::string_view key, std::string_view value)
+{
+    if (value.empty())
+        Settings::Remove(GPrefs_IniPath, g_mainSection, key);
+    else
+        (void)Settings::Set(GPrefs_IniPath, g_mainSection, key, value);
+}
+
 ErrorCode GPrefs_Load(CString& message)
 {
     return GLog_Guard([&]() -> ErrorCode {

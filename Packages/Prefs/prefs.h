@@ -7,12 +7,16 @@
 #include <cstdint>
 #include <string>
 
-// The product's settings file, TZV.INI: where it lies, and the preferences that are read from it at start-up. Other
-// packages read and write keys of their own in it (Platform/Base/settings.h with GPrefs_IniPath).
+// The product's settings file, TZV.INI: where it lies, what windows and dialogs remember in it, and the preferences
+// that are read from it at start-up.
 
 extern std::string GPrefs_IniPath;               // empty until GPrefs_Load finds the folder
 extern const CString& GPrefs_MainSection;        // the section of the product's own keys
 void GPrefs_SetMainSection(const CString& name); // at most 31 characters of it
+
+// In the main section, for the next time: the folder that was opened last, the name of an author. Empty: nothing.
+CString GPrefs_Recall(std::string_view key);
+void GPrefs_Remember(std::string_view key, std::string_view value);
 
 // Red in the low byte, then green, then blue.
 using GPrefs_Color = uint32_t;

@@ -315,7 +315,7 @@ void GTabrixApp::ReadRecentFileList()
 {
     CRecentFileList& files = GetRecentFiles();
     for (int i = files.GetSize(); i > 0; --i) {
-        const CString path = Settings::Get(GPrefs_IniPath, GPrefs_MainSection, CString::Formatted("Recent%d", i));
+        const CString path = GPrefs_Recall(CString::Formatted("Recent%d", i));
         if (!path.IsEmpty()) files.Add(path.Bytes());
     }
     m_hasRecentFiles = true;
@@ -324,13 +324,8 @@ void GTabrixApp::ReadRecentFileList()
 void GTabrixApp::WriteRecentFileList()
 {
     const CRecentFileList& files = GetRecentFiles();
-    for (int i = 0; i < files.GetSize(); ++i) {
-        const CString key = CString::Formatted("Recent%d", i + 1);
-        if (files[i].empty())
-            Settings::Remove(GPrefs_IniPath, GPrefs_MainSection, key);
-        else
-            (void)Settings::Set(GPrefs_IniPath, GPrefs_MainSection, key, files[i]);
-    }
+    for (int i = 0; i < files.GetSize(); ++i)
+        GPrefs_Remember(CString::Formatted("Recent%d", i + 1), files[i]);
 }
 
 // ---- help and About ------------------------------------------------------------------------------------------------

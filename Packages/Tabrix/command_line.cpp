@@ -8,7 +8,6 @@
 #include "Packages/Tabrix/messages.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
-#include "Platform/Base/settings.h"
 #include "Resources/resource.h"
 
 static constexpr size_t MOST_FIELDS = 16;
@@ -60,7 +59,7 @@ ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord
 static std::string FindFile(const std::string& name)
 {
     if (!Path::Folder(name).empty() || FileExists(name)) return name;
-    const CString folder = Settings::Get(GPrefs_IniPath, GPrefs_MainSection, "FileFindDir");
+    const CString folder = GPrefs_Recall("FileFindDir");
     return folder.IsEmpty() ? name : Path::Join(folder, name);
 }
 

@@ -8,7 +8,6 @@
 #include "Packages/Tabrix/messages.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
-#include "Platform/Base/settings.h"
 #include "Resources/resource.h"
 
 GTabrixDoc::~GTabrixDoc()
@@ -147,5 +146,5 @@ GTableView* GTabrixDoc::FindTableView() const
 
 CString GTabrixDoc::GetDefaultAuthor()
 {
-    return Settings::Get(GPrefs_IniPath, GPrefs_MainSection, "Author").Left(254);
+    return GPrefs_Recall("Author").Left(254);
 }

@@ -6,7 +6,6 @@
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Platform/Base/path.h"
-#include "Platform/Base/settings.h"
 #include "Resources/resource.h"
 
 #include <algorithm>
@@ -56,20 +55,10 @@ ErrorCode OpenFileIntoWindow(const std::string& path, GTabrixView*& view)
 
 // ---- File Open -----------------------------------------------------------------------------------------------------
 
-static CString Remembered(const char* key)
-{
-    return Settings::Get(GPrefs_IniPath, GPrefs_MainSection, key);
-}
-
-static void Remember(const char* key, const std::string& value)
-{
-    (void)Settings::Set(GPrefs_IniPath, GPrefs_MainSection, key, value);
-}
-
 // "*.qvt" unless the last file was of another type.
 static std::string LastPattern()
 {
-    CString extension = Remembered("OpenType").Left(3);
+    CString extension = GPrefs_Recall("OpenType").Left(3);
     if (extension.IsEmpty()) extension = "qvt";
     int32_t type = GFnutil_AllFiles;
     bool isKnown = false;
@@ -80,8 +69,8 @@ static std::string LastPattern()
 
 ErrorCode ChooseAndOpenFile()
 {
-    CString folder = Remembered("OpenDir");
-    if (folder.IsEmpty()) folder = Remembered("FileFindDir");
+    CString folder = GPrefs_Recall("OpenDir");
+    if (folder.IsEmpty()) folder = GPrefs_Recall("FileFindDir");
     const std::string pattern = LastPattern();
     int32_t type = GFnutil_AllFiles;
     bool isKnown = false;
@@ -100,8 +89,8 @@ ErrorCode ChooseAndOpenFile()
     GLOG_TRY(GFnutil_FindFileType(path, type, isKnown));
     std::string extension = "*";
     if (isKnown) GLOG_TRY(GFnutil_GetTypeExtension(type, extension));
-    Remember("OpenDir", std::string(Path::Folder(path)));
-    Remember("OpenType", extension);
+    GPrefs_Remember("OpenDir", Path::Folder(path));
+    GPrefs_Remember("OpenType", extension);
     application.GetRecentFiles().Add(path);
     return ERROR_NONE;
 }
