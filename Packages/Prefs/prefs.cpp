@@ -134,7 +134,6 @@ void LoadPreferences(GPrefs_Preferences& preferences)
 } // namespace
 
 std::string GPrefs_IniPath;
-const CString& GPrefs_MainSection = g_mainSection;
 GPrefs_Preferences GPrefs_UserPreferences;
 
 void GPrefs_SetMainSection(const CString& name)

@@ -7,14 +7,13 @@
 #include <cstdint>
 #include <string>
 
-// The product's settings file, TZV.INI: where it lies, what windows and dialogs remember in it, and the preferences
-// that are read from it at start-up.
+// The product's settings file, TZV.INI, and the preferences that are read from it at start-up.
 
-extern std::string GPrefs_IniPath;               // empty until GPrefs_Load finds the folder
-extern const CString& GPrefs_MainSection;        // the section of the product's own keys
+extern std::string GPrefs_IniPath; // empty until GPrefs_Load finds the folder
+
+// The main section holds what windows and dialogs remember for the next time: the folder that was opened last, the name
+// of an author. An empty value is none.
 void GPrefs_SetMainSection(const CString& name); // at most 31 characters of it
-
-// In the main section, for the next time: the folder that was opened last, the name of an author. Empty: nothing.
 CString GPrefs_Recall(std::string_view key);
 void GPrefs_Remember(std::string_view key, std::string_view value);
 

@@ -10,8 +10,6 @@
 
 #include <optional>
 
-// ---- failures ------------------------------------------------------------------------------------------------------
-
 static constexpr std::pair<ErrorCode, uint32_t> MESSAGES[] = {
     {4005, IDS_COMMAND_FAILED_4005},
     {5001, IDS_OUT_OF_MEMORY},
@@ -67,11 +65,11 @@ static constexpr std::pair<ErrorCode, GErrmsg_Message> PROVIDED[] = {
     {5681, GErrmsg_Message::NewerTableFormat}, {11592, GErrmsg_Message::UnknownFileType},
 };
 
-template <class Key, class Value, size_t Size>
-static std::optional<Value> Find(const std::pair<Key, Value> (&table)[Size], std::type_identity_t<Key> key)
+template <class Text, size_t Size>
+static std::optional<Text> Find(const std::pair<ErrorCode, Text> (&table)[Size], ErrorCode code)
 {
-    for (const auto& [known, value] : table)
-        if (known == key) return value;
+    for (const auto& [known, text] : table)
+        if (known == code) return text;
     return std::nullopt;
 }
 
@@ -186,48 +184,4 @@ CString LoadResourceText(uint32_t id)
 {
     CString text;
     return GLangm_LoadString(id, text) ? CString() : text;
-}
-
-// ---- letters and names ---------------------------------------------------------------------------------------------
-
-static ErrorCode ParseLetter(const CString& text, std::initializer_list<std::pair<char, int32_t>> letters,
-                             int32_t& value)
-{
-    const char letter = text.IsEmpty() ? '\0' : Ascii::ToUpper(text[0]);
-    for (const auto& [known, meaning] : letters)
-        if (known == letter) return value = meaning, ERROR_NONE;
-    return GLOG_FAIL(5000);
-}
-
-ErrorCode ParseNewCodesOption(const CString& text, int32_t& value)
-{
-    return ParseLetter(text, {{'A', 0}, {'I', 1}, {'F', 2}, {'L', 3}}, value);
-}
-
-ErrorCode ParseDimensionTypeOption(const CString& text, int32_t& value)
-{
-    return ParseLetter(text, {{'N', 0}, {'G', 1}, {'T', 2}}, value);
-}
-
-ErrorCode ParsePeriodicityOption(const CString& text, int32_t& value)
-{
-    return ParseLetter(text, {{'A', 1}, {'S', 2}, {'Q', 4}, {'M', 12}, {'W', 52}, {'D', 365}}, value);
-}
-
-ErrorCode FormatFieldKindName(int32_t kind, GLang_ID language, CString& text)
-{
-    const uint32_t id = kind == 1   ? IDS_FIELD_CODED
-                        : kind == 2 ? IDS_FIELD_NUMERIC
-                        : kind == 3 ? IDS_FIELD_WITH_LIBRARY
-                                    : IDS_KIND_OTHER;
-    return GLangm_FormatStringInLanguage(id, language, text);
-}
-
-ErrorCode FormatPeriodicityName(int32_t periodicity, CString& text)
-{
-    static constexpr std::pair<int32_t, uint32_t> NAMES[] = {
-        {1, IDS_PERIODICITY_ANNUAL},   {2, IDS_PERIODICITY_SEMIANNUAL}, {4, IDS_PERIODICITY_QUARTERLY},
-        {12, IDS_PERIODICITY_MONTHLY}, {52, IDS_PERIODICITY_WEEKLY},    {365, IDS_PERIODICITY_DAILY}};
-    const auto id = Find(NAMES, periodicity);
-    return id ? GLangm_FormatString(*id, text) : GLOG_FAIL(5000);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Packages/Lang/lang.h"
 #include "Platform/Window/window.h"
 
 // How the program speaks to the user: failures of commands, start-up and windows, in the words of the current language.
@@ -28,10 +27,3 @@ ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code);
 ErrorCode ShowMessageById(uint32_t id, ErrorCode code);
 // Empty when the current language lacks it.
 CString LoadResourceText(uint32_t id);
-
-// Letters of definition files and lists; 5000 for any other. Only the first one counts, in either case.
-ErrorCode ParseNewCodesOption(const CString& text, int32_t& value);      // Add, Ignore, Fail, List: 0 to 3
-ErrorCode ParseDimensionTypeOption(const CString& text, int32_t& value); // Normal, Geographic, Time series: 0 to 2
-ErrorCode ParsePeriodicityOption(const CString& text, int32_t& value);   // periods a year, from Annual to Daily
-ErrorCode FormatFieldKindName(int32_t kind, GLang_ID language, CString& text);
-ErrorCode FormatPeriodicityName(int32_t periodicity, CString& text); // 5000 for another number of periods
