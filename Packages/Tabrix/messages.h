@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Base/error.h"
 #include "Platform/Window/window.h"
 
 // How the program speaks to the user: failures of commands, start-up and windows, in the words of the current language.
