@@ -42,7 +42,7 @@ bool GTabrixApp::InitInstance()
 {
     const ErrorCode code = GLog_Guard([this] { return Start(); });
     ReportError(code);
-    return code == ERROR_NONE;
+    return code == 0;
 }
 
 // Each step may count on those before it. Packages with something to bring up add their lines here, and to
@@ -71,7 +71,7 @@ ErrorCode GTabrixApp::Start()
     ReportError(OpenCommandLineFiles(m_commandLine.files)); // the program is there now, whatever became of them
     if (m_commandLine.files.empty() && !GPrefs_UserPreferences.categoriesOff)
         GetMainWnd()->PostMessage(WM_COMMAND, ID_FIND_TABLES);
-    return ERROR_NONE;
+    return 0;
 }
 
 // Replaces the log of the last run. A second start adds to that of the program that runs.
@@ -101,7 +101,7 @@ ErrorCode GTabrixApp::StartLog()
     }
     m_runsElsewhere = !m_instance.Claim();
     if (!m_runsElsewhere) WriteLogHeader(); // a full disk keeps nobody from reading tables
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTabrixApp::StartTexts()
@@ -119,7 +119,7 @@ ErrorCode GTabrixApp::StartTexts()
         return ERROR_CANCELLED;
     }
     Shell::Use(&m_shell);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTabrixApp::StartEngine()
@@ -134,7 +134,7 @@ ErrorCode GTabrixApp::HandOver()
     GLOG_TRY(ReadCommandLine(m_arguments, m_commandLine));
     if (const SystemError error = m_instance.Send(MakeNamesAbsolute(m_commandLine.files)))
         return GLog_LogSystemError(error);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTabrixApp::LoadPreferences()
@@ -142,7 +142,7 @@ ErrorCode GTabrixApp::LoadPreferences()
     CString message;
     GLOG_TRY(GPrefs_Load(message));
     if (!message.IsEmpty()) MessageBox(nullptr, message);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTabrixApp::ChooseLanguage()
@@ -150,7 +150,7 @@ ErrorCode GTabrixApp::ChooseLanguage()
     GLang_ID language = m_commandLine.language;
     if (language != GLANG_NEUTRAL) return ApplyLanguage(language);
     bool isLoaded = false;
-    if (GPrefs_GetLanguage(language) == ERROR_NONE) GLOG_TRY(GLangm_IsLanguageLoaded(language, isLoaded));
+    if (GPrefs_GetLanguage(language) == 0) GLOG_TRY(GLangm_IsLanguageLoaded(language, isLoaded));
     if (isLoaded) return ApplyLanguage(language);
     GLog_ClearErrors();
     GLOG_TRY(GLangm_IsLanguageLoaded(GLANG_ENGLISH, isLoaded));
@@ -169,7 +169,7 @@ ErrorCode GTabrixApp::ApplyLanguage(GLang_ID language)
         GLOG_TRY(frame->LoadMenus());
         frame->LoadAccelerators(IDR_MAIN_MENU);
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTabrixApp::ChooseSection()
@@ -180,7 +180,7 @@ ErrorCode GTabrixApp::ChooseSection()
     GPrefs_Product product;
     product.SetSection(section);
     product.CopyToGlobal();
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTabrixApp::SetApplicationName()
@@ -188,7 +188,7 @@ ErrorCode GTabrixApp::SetApplicationName()
     CString name;
     GLOG_TRY(GLangm_LoadString(IDS_MESSAGE_CAPTION, name));
     SetAppName(name);
-    return ERROR_NONE;
+    return 0;
 }
 
 void GTabrixApp::RegisterWindowClasses()
@@ -210,7 +210,7 @@ ErrorCode GTabrixApp::CreateMainFrame()
 {
     auto& frame = CWnd::New<GMainFrame>();
     SetMainWnd(&frame);
-    if (frame.LoadFrame(IDR_MAIN_MENU)) return ERROR_NONE;
+    if (frame.LoadFrame(IDR_MAIN_MENU)) return 0;
     SetMainWnd(nullptr);
     GLOG_FAIL(9999);
     return ERROR_CANCELLED; // the frame has told the user why

@@ -29,7 +29,7 @@ static ErrorCode ReadLanguage(const std::string& field, GLang_ID& language)
     if (isKnown) GLOG_TRY(GLangm_IsLanguageLoaded(id, isLoaded));
     if (!isLoaded) return Refuse("Unavailable Language: %s", field);
     language = id;
-    return ERROR_NONE;
+    return 0;
 }
 
 static bool IsOption(const std::string& field)
@@ -52,7 +52,7 @@ ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord
             return Refuse("Invalid Command Line Option: %s", field);
         }
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 // A bare name that is not here may lie in the folder that the settings name.
@@ -93,7 +93,7 @@ ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
             if (!code && view) view->UpdateWindow();
         }
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 std::vector<std::string> MakeNamesAbsolute(std::vector<std::string> files)

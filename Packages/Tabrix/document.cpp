@@ -20,7 +20,7 @@ GTabrixDoc::~GTabrixDoc()
 bool GTabrixDoc::OnOpenDocument(const std::string& path)
 {
     const ErrorCode code = GLog_Guard([&] { return OpenTable(path); });
-    if (code == ERROR_NONE) return true;
+    if (code == 0) return true;
     ShowFileError(path, AsReadError(code));
     return false;
 }
@@ -32,7 +32,7 @@ static ErrorCode IsProtected(GFocal_Handle table, bool& isProtected)
     GLOG_TRY(GPrefs_GetWriteProtect41(isProtected));
     if (isProtected) GLOG_TRY(GFocal_GetFormatVersion(table, format));
     isProtected = isProtected && format == 41;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTabrixDoc::OpenTable(const std::string& path)
@@ -50,7 +50,7 @@ ErrorCode GTabrixDoc::OpenTable(const std::string& path)
         GLOG_TRY(GFocal_Close(m_hTable));
         GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, m_hTable));
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- closing -------------------------------------------------------------------------------------------------------
@@ -63,7 +63,7 @@ bool GTabrixDoc::SaveModified()
     bool mayClose = false;
     m_bLossAccepted = false;
     const ErrorCode code = view->QueryClose(mayClose);
-    if (code == ERROR_NONE) return mayClose;
+    if (code == 0) return mayClose;
     if (code == ERROR_CANCELLED) return false;
     ShowFileError(GetPathName(), code);
     // Whoever presses Enter twice keeps the table.
@@ -81,7 +81,7 @@ void GTabrixDoc::OnCloseDocument()
 ErrorCode GTabrixDoc::CloseTable()
 {
     GFocal_Handle table = std::exchange(m_hTable, GFOCAL_NO_TABLE);
-    if (table == GFOCAL_NO_TABLE) return ERROR_NONE;
+    if (table == GFOCAL_NO_TABLE) return 0;
     const CWaitCursor wait;
     const bool discard = IsTemporaryTable() && (IsMade() || m_bOpenedFromExtract);
     const ErrorCode detached = Detach();
@@ -120,7 +120,7 @@ ErrorCode GTabrixDoc::BuildTitle(CString& title) const
         }
     }
     if (IsReadOnly()) title += LoadResourceText(IDS_READ_ONLY_SUFFIX);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTabrixDoc::UpdateTitle()
@@ -128,7 +128,7 @@ ErrorCode GTabrixDoc::UpdateTitle()
     CString title;
     GLOG_TRY(BuildTitle(title));
     SetTitle(title);
-    return ERROR_NONE;
+    return 0;
 }
 
 CMenu GTabrixDoc::GetDefaultMenu()

@@ -16,7 +16,7 @@ ErrorCode FindOpenedType(const std::string& path, GFnutil_FileType& type)
     bool isKnown = false;
     GLOG_TRY(GFnutil_FindFileType(path, found, isKnown));
     type = static_cast<GFnutil_FileType>(found);
-    if (isKnown && std::ranges::find(OPENED_TYPES, type) != std::end(OPENED_TYPES)) return ERROR_NONE;
+    if (isKnown && std::ranges::find(OPENED_TYPES, type) != std::end(OPENED_TYPES)) return 0;
     return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FILE_TYPE_NOT_USABLE, 5621));
 }
 
@@ -42,7 +42,7 @@ ErrorCode OpenTableDocument(const std::string& path, GTabrixView*& view)
     RefreshMenuBar();
     if (!document) return ERROR_CANCELLED;
     view = document->FindTableView();
-    return view ? ERROR_NONE : GLOG_FAIL(5000);
+    return view ? 0 : GLOG_FAIL(5000);
 }
 
 ErrorCode OpenFileIntoWindow(const std::string& path, GTabrixView*& view)
@@ -50,7 +50,7 @@ ErrorCode OpenFileIntoWindow(const std::string& path, GTabrixView*& view)
     view = FindOpenTableWindow(path);
     if (!view) return OpenTableDocument(path, view);
     view->GetParentFrame()->ActivateFrame();
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- File Open -----------------------------------------------------------------------------------------------------
@@ -92,5 +92,5 @@ ErrorCode ChooseAndOpenFile()
     GPrefs_Remember("OpenDir", Path::Folder(path));
     GPrefs_Remember("OpenType", extension);
     application.GetRecentFiles().Add(path);
-    return ERROR_NONE;
+    return 0;
 }

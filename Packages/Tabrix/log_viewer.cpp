@@ -40,13 +40,13 @@ ErrorCode GLogViewerDialog::SaveUnderAnotherName()
     GLOG_TRY(dialog.AddFileType(GFnutil_Text));
     std::string path(Path::Name(m_path));
     const ErrorCode code = dialog.Run(path);
-    if (code == ERROR_CANCELLED) return ERROR_NONE;
+    if (code == ERROR_CANCELLED) return 0;
     if (code) return GLOG_FAIL(code);
     std::error_code ignored;
     if (std::filesystem::equivalent(path, m_path, ignored)) return GLOG_FAIL(5022);
     GLOG_TRY(GNfile_CopyFile(m_path, path));
-    EndWithCode(ERROR_NONE);
-    return ERROR_NONE;
+    EndWithCode(0);
+    return 0;
 }
 
 ErrorCode GLogViewerDialog::ShowText(uint32_t length)
@@ -60,7 +60,7 @@ ErrorCode GLogViewerDialog::ShowText(uint32_t length)
     edit.SetWindowText(text);
     edit.SetReadOnly();
     GetDlgItem(IDC_TEXT_HINT)->EnableWindow(false);
-    return ERROR_NONE;
+    return 0;
 }
 
 void GLogViewerDialog::OnSize(UINT, int, int)

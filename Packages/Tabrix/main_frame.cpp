@@ -83,7 +83,7 @@ ErrorCode GMainFrame::SetCaption()
     CString caption;
     GLOG_TRY(GLangm_FormatString(IDS_MAIN_CAPTION, caption));
     SetWindowText(caption);
-    return ERROR_NONE;
+    return 0;
 }
 
 LRESULT GMainFrame::OnReportError(WPARAM code, LPARAM)
@@ -100,7 +100,7 @@ ErrorCode GMainFrame::LoadMenus()
     m_tableMenu = CMenu::Load(IDR_TABLE_MENU);
     if (m_noDocumentMenu.IsEmpty() || m_readOnlyMenu.IsEmpty() || m_tableMenu.IsEmpty()) return GLOG_FAIL(5000);
     SetMenu(m_noDocumentMenu);
-    return ERROR_NONE;
+    return 0;
 }
 
 CMenu GMainFrame::SelectMenuForActiveDocument() const
@@ -190,7 +190,7 @@ static ErrorCode ForEachView(const GMainFrame& frame, Visit&& visit)
         if (child)
             if (auto* const view = dynamic_cast<GTabrixView*>(static_cast<CFrameWnd&>(*child).GetActiveView()))
                 GLOG_TRY(visit(*view));
-    return ERROR_NONE;
+    return 0;
 }
 
 // Views that show the table as a whole: the grid, and the dimension window that stands for it with an extract's data.
@@ -213,7 +213,7 @@ void GMainFrame::OnUpdateHasWindow(CCmdUI& ui)
 ErrorCode GMainFrame::QueryCloseAll(bool& mayClose)
 {
     mayClose = true;
-    return ForEachView(*this, [&](GTabrixView& view) { return mayClose ? view.CanClose(mayClose) : ERROR_NONE; });
+    return ForEachView(*this, [&](GTabrixView& view) { return mayClose ? view.CanClose(mayClose) : 0; });
 }
 
 void GMainFrame::OnCloseAll()
@@ -224,7 +224,7 @@ void GMainFrame::OnCloseAll()
         GetMDIClient().ShowWindow(SW_HIDE);
         code = ForEachView(*this, [](GTabrixView& view) {
             view.GetDocument()->OnCloseDocument();
-            return ERROR_NONE;
+            return 0;
         });
         GetMDIClient().ShowWindow(SW_SHOW);
     }
@@ -234,17 +234,17 @@ void GMainFrame::OnCloseAll()
 bool GMainFrame::OnQueryEndSession()
 {
     bool mayClose = true;
-    return Default() && QueryCloseAll(mayClose) == ERROR_NONE && mayClose;
+    return Default() && QueryCloseAll(mayClose) == 0 && mayClose;
 }
 
 ErrorCode GMainFrame::RefreshTableWindows()
 {
     GLOG_TRY(ForEachView(*this, [](GTabrixView& view) {
         if (ShowsTable(view)) view.GetDocument()->UpdateAllViews();
-        return ERROR_NONE;
+        return 0;
     }));
     m_statusBar.UpdateCommands(*this);
-    return ERROR_NONE;
+    return 0;
 }
 
 void GMainFrame::OnActivateApp(bool active)
@@ -263,7 +263,7 @@ ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
     GLOG_TRY(SetCaption());
     GLOG_TRY(application->SetApplicationName());
     GLOG_TRY(ForEachView(*this, [&](GTabrixView& view) -> ErrorCode {
-        if (!ShowsTable(view)) return ERROR_NONE;
+        if (!ShowsTable(view)) return 0;
         bool hasLanguage = false;
         if (view.GetModel()->GetLanguage() != language) GLOG_TRY(view.GetModel()->HasLanguage(language, hasLanguage));
         return hasLanguage ? view.SetViewLanguage(language) : view.GetDocument()->UpdateTitle();
@@ -271,7 +271,7 @@ ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
     UpdateToolbarDimensionCombo(GetActiveView());
     m_toolBar.ShowToolTips();
     ShowIndicators();
-    return ERROR_NONE;
+    return 0;
 }
 
 // The next one, in the order of the languages, whose texts are there.
@@ -319,14 +319,14 @@ void GMainFrame::UpdatePane(CCmdUI& ui, Text&& text)
 void GMainFrame::OnPositionPaneUpdate(CCmdUI& ui)
 {
     UpdatePane(ui, [](const GZview_View& model, int32_t dimension, GZview_PositionIndex, CString& text) -> ErrorCode {
-        if (dimension < 0) return ERROR_NONE;
+        if (dimension < 0) return 0;
         int32_t selected = 0, shown = 0, all = 0;
         GLOG_TRY(model.GetSelectionCount(dimension, selected));
         GLOG_TRY(model.GetPositionCount(dimension, shown));
         GLOG_TRY(model.GetViewItemCount(dimension, all));
         if (selected) text.Format("(%ld) ", selected);
         text += CString::Formatted("%ld/%ld", shown, all);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -335,7 +335,7 @@ void GMainFrame::OnItemPaneUpdate(CCmdUI& ui)
     UpdatePane(
         ui, [](const GZview_View& model, int32_t dimension, GZview_PositionIndex position, CString& text) -> ErrorCode {
             int32_t field = 0;
-            if (dimension < 0 || position < 0) return ERROR_NONE;
+            if (dimension < 0 || position < 0) return 0;
             GLOG_TRY(model.GetLabelFieldPosition(dimension, field));
             return model.GetItemText(dimension, field, position, text);
         });
@@ -348,14 +348,14 @@ void GMainFrame::OnItemKindPaneUpdate(CCmdUI& ui)
             bool isGroup = false;
             int32_t kind = 0;
             text = " ";
-            if (dimension < 0 || position < 0) return ERROR_NONE;
+            if (dimension < 0 || position < 0) return 0;
             GLOG_TRY(model.GetItemGroupInfo(dimension, position, isGroup));
-            if (!isGroup) return ERROR_NONE;
+            if (!isGroup) return 0;
             GLOG_TRY(model.GetItemKind(dimension, position, kind));
             if (kind == 1) text = LoadResourceText(IDS_PANE_AGGREGATED_GROUP);
             if (kind == 2) text = LoadResourceText(IDS_PANE_COMPUTED_ITEM);
             if (kind == 7) text = LoadResourceText(IDS_PANE_PROTECTED_GROUP);
-            return ERROR_NONE;
+            return 0;
         });
 }
 
@@ -366,7 +366,7 @@ void GMainFrame::OnGroupMemberPaneUpdate(CCmdUI& ui)
             bool isMember = false;
             if (dimension >= 0 && position >= 0) GLOG_TRY(model.IsGroupMember(dimension, position, isMember));
             text = isMember ? LoadResourceText(IDS_PANE_MEMBER) : CString(" ");
-            return ERROR_NONE;
+            return 0;
         });
 }
 
@@ -374,9 +374,9 @@ void GMainFrame::OnLanguagePaneUpdate(CCmdUI& ui)
 {
     UpdatePane(ui, [](const GZview_View& model, int32_t, GZview_PositionIndex, CString& text) -> ErrorCode {
         text = " ";
-        if (model.GetLanguage() == GLANG_NEUTRAL) return ERROR_NONE;
+        if (model.GetLanguage() == GLANG_NEUTRAL) return 0;
         GLOG_TRY(GLang_GetCode(model.GetLanguage(), text));
         text.MakeUpper();
-        return ERROR_NONE;
+        return 0;
     });
 }

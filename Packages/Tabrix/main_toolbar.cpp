@@ -31,7 +31,7 @@ ErrorCode GMainToolBar::Setup(CFrameWnd& frame)
         return GLOG_FAIL(5000);
     m_dimensions.SetFont(TableFonts::List);
     m_dimensions.EnableWindow(false); // until there is a table
-    return ERROR_NONE;
+    return 0;
 }
 
 void GMainToolBar::ShowToolTips()
@@ -52,7 +52,7 @@ ErrorCode GMainToolBar::FillDimensionCombo(const GZview_View& model)
         m_dimensions.AddString(name.IsEmpty() ? CString(" ") : name);
     }
     m_dimensions.SetCurSel(model.GetCurrentDimension());
-    return ERROR_NONE;
+    return 0;
 }
 
 void GMainToolBar::OnDimensionSelected()
@@ -60,7 +60,7 @@ void GMainToolBar::OnDimensionSelected()
     GTabrixDoc* const document = GMainFrame::Get()->GetActiveDocument();
     const int dimension = m_dimensions.GetCurSel();
     if (!document || dimension < 0) return;
-    if (document->SetCurrentDimension(dimension) == ERROR_NONE) document->UpdateAllViews();
+    if (document->SetCurrentDimension(dimension) == 0) document->UpdateAllViews();
 }
 
 void GMainToolBar::OnDimensionListClosed()

@@ -76,7 +76,7 @@ static std::optional<Text> Find(const std::pair<ErrorCode, Text> (&table)[Size],
 // All went well, or the user knows already.
 static bool IsSettled(ErrorCode code)
 {
-    return code == ERROR_NONE || code == ERROR_CANCELLED;
+    return code == 0 || code == ERROR_CANCELLED;
 }
 
 // What came with the failure, or what its code means. Empty when only the log can tell.
@@ -88,7 +88,7 @@ static ErrorCode TakeMessage(ErrorCode code, CString& text)
         text = GEnv_GetMessageProvider().GetText(*provided);
     else if (const auto message = Find(MESSAGES, code))
         text = LoadResourceText(*message);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
@@ -103,7 +103,7 @@ ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
     Shell::Answer answer = Shell::Answer::Cancel;
     GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer,
                                 offerLog ? IDS_ASK_SHOW_LOG_OF_COMMAND : IDS_ASK_SHOW_LOG));
-    return answer == Shell::Answer::Ok ? ShowErrorCode(ShowLog()) : ERROR_NONE;
+    return answer == Shell::Answer::Ok ? ShowErrorCode(ShowLog()) : 0;
 }
 
 void ShowFileError(const std::string& path, ErrorCode code)
@@ -133,7 +133,7 @@ ErrorCode ReportError(ErrorCode code)
     isShown = true;
     const ErrorCode result = ShowErrorCode(code, true);
     isShown = false;
-    return result == ERROR_CANCELLED ? ERROR_NONE : result;
+    return result == ERROR_CANCELLED ? 0 : result;
 }
 
 void ReportErrorOnce(const CWnd& window, ErrorCode code)

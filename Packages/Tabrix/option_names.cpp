@@ -8,7 +8,7 @@ static ErrorCode ParseLetter(const CString& text, std::initializer_list<std::pai
 {
     const char letter = text.IsEmpty() ? '\0' : Ascii::ToUpper(text[0]);
     for (const auto& [known, meaning] : letters)
-        if (known == letter) return value = meaning, ERROR_NONE;
+        if (known == letter) return value = meaning, 0;
     return GLOG_FAIL(5000);
 }
 

@@ -13,7 +13,7 @@ ErrorCode SelectDimension(CWnd* window, GZview_Layout& layout, int32_t dimension
     GLOG_TRY(layout.pView->SetCurrentDimension(dimension));
     if (window) window->Invalidate(false);
     UpdateToolbarDimensionCombo(window);
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- following each other's changes --------------------------------------------------------------------------------
@@ -27,7 +27,7 @@ static bool HasMoved(const GZview_Dimension& dimension)
 ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
 {
     GZview_Layout* const layout = FindLayoutForWindow(window);
-    if (!layout) return ERROR_NONE;
+    if (!layout) return 0;
     std::vector<GZview_Dimension>& dimensions = layout->aDimensions;
     CWnd* const grid = layout->pView->GetWindow();
     if (grid && (flags & RefreshGrid || std::any_of(dimensions.begin(), dimensions.end(), HasMoved)))
@@ -42,7 +42,7 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
             }
         dimension.nCurrentItem = dimension.GetCurrentItem();
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- the current cell ----------------------------------------------------------------------------------------------
@@ -57,14 +57,14 @@ static ErrorCode SetPositionsFromIndex(GZview_Layout& layout, const std::vector<
         SetLayoutCurrentPosition(layout, list[i], GZview_PositionIndex(digits[i]));
         if (CWnd* const window = layout.Dimension(list[i]).ListWindow.pWindow) window->Invalidate(false);
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode SetCurrentRowFromIndex(GZview_Layout& layout, int32_t index)
 {
     GLOG_TRY(SetPositionsFromIndex(layout, layout.aRowDimensions, index));
     layout.nCurrentRow = index;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index)
@@ -88,5 +88,5 @@ ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose)
     const GTabrixView_Kind kind = view.GetKind();
     const bool isLast = view.GetDocument()->GetViews().size() < 2;
     const bool asks = kind == GTabrixView_Kind::Map || (kind == GTabrixView_Kind::Grid && !isLast);
-    return asks ? view.CanClose(mayClose) : ERROR_NONE;
+    return asks ? view.CanClose(mayClose) : 0;
 }

@@ -60,7 +60,7 @@ protected:
     GTableView& Open(const std::string& name) const
     {
         GTabrixView* view = nullptr;
-        EXPECT_EQ(OpenFileIntoWindow(Path(name), view), ERROR_NONE);
+        EXPECT_EQ(OpenFileIntoWindow(Path(name), view), 0u);
         Drive::Settle();
         return dynamic_cast<GTableView&>(*view);
     }
