@@ -1,7 +1,6 @@
 #include "Packages/Tabrix/cell_edit.h"
 
 #include "Packages/Prefs/prefs.h"
-#include "Packages/Str/str.h"
 #include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_view.h"
@@ -89,47 +88,5 @@ ErrorCode GTableCellEdit::Commit(const CString& text, bool cancel, bool move, UI
         view->SendMessage(WM_KEYDOWN, key);
     }
     if (alive && !unchanged) view->CView::GetDocument()->UpdateAllViews(nullptr, 1);
-    return 0;
-}
-
-// ---- storing a text ------------------------------------------------------------------------------------------------
-
-// A blank text is no number.
-static bool ReadNumber(CString text, double& value)
-{
-    bool valid = false;
-    text.TrimRight();
-    if (!text.IsEmpty()) GStr_ToDouble(text, value, valid);
-    return valid;
-}
-
-ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored)
-{
-    stored = false;
-    GPtr_SmartPointer<GFocal_MissingValueSet> missing;
-    GLOG_TRY(GetModel()->GetMissingValueTable(missing));
-    uint32_t count = 0, index = 0;
-    GLOG_TRY(missing->GetCount(count));
-    double value = 0;
-    int32_t code = 0;
-    bool isLabel = false;
-    for (; index < count && !isLabel; ++index) {
-        CString label;
-        bool has = false; // one without a label in the language cannot be typed
-        GLOG_TRY(missing->GetSymbol(index, GetModel()->GetLanguage(), has, label));
-        isLabel = has && label == text;
-        if (!isLabel) continue;
-        GFocal_Definition definition;
-        GLOG_TRY(missing->GetAt(index, definition));
-        GLOG_TRY(definition->GetId(code));
-    }
-    if (!isLabel && !ReadNumber(text, value)) {
-        char thousands = 0, decimal = 0;
-        GLOG_TRY(GStr_GetSeparators(thousands, decimal));
-        CString plain = text;
-        if (decimal == '.' || plain.Replace(decimal, '.') != 1 || !ReadNumber(plain, value)) return 0;
-    }
-    GLOG_TRY(GetModel()->SetCellValueAtPositions(value, static_cast<uint8_t>(code), positions));
-    stored = true;
     return 0;
 }

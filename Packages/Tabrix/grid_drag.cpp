@@ -178,7 +178,6 @@ ErrorCode GTableView::DropDimension(CPoint point)
     ForgetHeaders();
     UpdateGridMetrics();
     GLOG_TRY(MoveCurrentCell(Layout().nCurrentRow, Layout().nCurrentColumn, true));
-    Invalidate(insert);
     GLOG_TRY(RefreshTableWindow(this, RefreshGrid));
     UpdateToolbarDimensionCombo(this);
     return 0;

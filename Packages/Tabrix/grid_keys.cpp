@@ -109,6 +109,8 @@ ErrorCode GTableView::ClearCurrentCell()
     return RefreshTableWindow(this, RefreshGrid | RefreshCharts);
 }
 
+// ---- the editor ----------------------------------------------------------------------------------------------------
+
 std::vector<GZview_PositionIndex> GTableView::GetCurrentPositions() const
 {
     std::vector<GZview_PositionIndex> positions;
@@ -171,5 +173,57 @@ void GTableView::SyncCellEditor()
 LRESULT GTableView::OnCloseEditor(WPARAM, LPARAM)
 {
     ReportError(EndCellEdit());
+    return 0;
+}
+
+// ---- storing a text ------------------------------------------------------------------------------------------------
+
+// 0: no missing value has this label. Those without one in the view's language cannot be typed.
+static ErrorCode FindMissingValue(const GZview_View& model, const CString& label, int32_t& code)
+{
+    GPtr_SmartPointer<GFocal_MissingValueSet> missing;
+    uint32_t count = 0;
+    GLOG_TRY(model.GetMissingValueTable(missing));
+    GLOG_TRY(missing->GetCount(count));
+    code = 0;
+    for (uint32_t i = 0; i < count; ++i) {
+        CString symbol;
+        bool hasSymbol = false;
+        GLOG_TRY(missing->GetSymbol(i, model.GetLanguage(), hasSymbol, symbol));
+        if (!hasSymbol || symbol != label) continue;
+        GFocal_Definition definition;
+        GLOG_TRY(missing->GetAt(i, definition));
+        return definition->GetId(code);
+    }
+    return 0;
+}
+
+// As it stands, or else with the user's decimal separator. A blank text is no number.
+static ErrorCode ReadNumber(CString text, double& value, bool& isNumber)
+{
+    text.TrimRight();
+    isNumber = false;
+    if (text.IsEmpty()) return 0;
+    GStr_ToDouble(text, value, isNumber);
+    if (isNumber) return 0;
+    char thousands = 0, decimal = 0;
+    GLOG_TRY(GStr_GetSeparators(thousands, decimal));
+    if (decimal != '.' && text.Replace(decimal, '.') == 1) GStr_ToDouble(text, value, isNumber);
+    return 0;
+}
+
+ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored)
+{
+    stored = false;
+    int32_t missing = 0;
+    GLOG_TRY(FindMissingValue(*GetModel(), text, missing));
+    double value = 0;
+    if (missing == 0) {
+        bool isNumber = false;
+        GLOG_TRY(ReadNumber(text, value, isNumber));
+        if (!isNumber) return 0;
+    }
+    GLOG_TRY(GetModel()->SetCellValueAtPositions(value, static_cast<uint8_t>(missing), positions));
+    stored = true;
     return 0;
 }

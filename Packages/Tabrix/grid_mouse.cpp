@@ -219,9 +219,7 @@ ErrorCode GTableView::EndMouseMode(UINT keys, CPoint point)
     } else
         EndResize(mode, point.x);
     if (!alive) return 0;
-    GLOG_TRY(RefreshTableWindow(this, RefreshGrid | RefreshLists));
-    Invalidate(false);
-    return 0;
+    return RefreshTableWindow(this, RefreshGrid | RefreshLists);
 }
 
 void GTableView::ClickHeaderMarks(UINT keys, CPoint point)

@@ -121,12 +121,17 @@ GHeaderLabel GHeaderLabel::OfItem(CDC& dc, GZview_Position place, const CRect& r
     return place == GZview_Position::Row ? OfRow(dc, rect, item, isInnermost) : OfColumn(dc, rect, item, isInnermost);
 }
 
+static int32_t MarksWidth(const GDimensionHeader& dimension)
+{
+    return (dimension.hasNote ? GHeaderLabel::NoteWidth : 0) +
+           (dimension.groupLevel > 0 ? GHeaderLabel::LevelWidth : 0);
+}
+
 GHeaderLabel GHeaderLabel::OfName(CDC& dc, const CRect& rect, const GDimensionHeader& dimension, bool atRight)
 {
     GHeaderLabel label;
     Writer writer(dc, label);
-    const int32_t marks =
-        (dimension.hasNote ? GHeaderLabel::NoteWidth : 0) + (dimension.groupLevel > 0 ? LevelWidth : 0);
+    const int32_t marks = MarksWidth(dimension);
     const int32_t top = rect.top, room = rect.Width() - marks - 2;
     if (atRight)
         writer.Write(dimension.name, room, rect.right - marks - 1, top, TA_RIGHT);
@@ -142,8 +147,7 @@ GHeaderLabel GHeaderLabel::OfLayer(CDC& dc, const CRect& rect, const GDimensionH
 {
     GHeaderLabel label;
     Writer writer(dc, label);
-    const int32_t marks =
-        (dimension.hasNote ? GHeaderLabel::NoteWidth : 0) + (dimension.groupLevel > 0 ? LevelWidth : 0);
+    const int32_t marks = MarksWidth(dimension);
     const int32_t top = rect.top + 1;
     int32_t x = writer.Write(dimension.name, rect.Width() - marks - 1, rect.left + 1, top).right;
     if (dimension.groupLevel > 0) {
