@@ -107,7 +107,10 @@ protected:
     void OnDraw(CDC&) override {}
     void OnDimensionList();
 
-    // When commands are enabled.
+    // ---- When commands are enabled (command_rules.cpp)
+    using CommandRule = bool(const GZview_View& model, int32_t currentDimension); // -1: there is none
+    // By a rule. One that fails leaves the command as it is shown.
+    void Enable(CCmdUI& ui, const std::function<CommandRule>& rule);
     void OnUpdateDisabled(CCmdUI& ui);
     void OnUpdateNeedsDimension(CCmdUI& ui);
     void OnUpdateNeedsCurrentDimension(CCmdUI& ui);
@@ -138,8 +141,6 @@ protected:
     bool m_bAttached = false;
 
 private:
-    template <class Rule>
-    void Enable(CCmdUI& ui, Rule&& rule); // bool rule(const GZview_View& model, int32_t currentDimension)
     ErrorCode BecomeActive();
     ErrorCode AskToSave(GTabrixDoc& document, bool& mayClose);
 

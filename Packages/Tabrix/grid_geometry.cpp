@@ -176,7 +176,7 @@ GGridHit GGridGeometry::HitLayerBar(int32_t x, int32_t margin) const
     constexpr int32_t NewBox = 115; // behind the last box there is room for another
     const int32_t end = layerEdges.back();
     GGridHit hit{.area = GGridHit::LayerBar, .rect = {end, 0, end + NewBox, rowHeight}};
-    FindSlot(layerEdges, x, margin, hit);
+    if (end > 0) FindSlot(layerEdges, x, margin, hit);
     return hit;
 }
 
