@@ -56,9 +56,7 @@ add_custom_command(
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
     VERBATIM)
 add_custom_target(every_kind DEPENDS ${module})
-if(TARGET ground_tests)
-    add_dependencies(ground_tests every_kind)
-endif()
+add_dependencies(ground_tests every_kind)
 
 # Two languages of one small program, for the tests of the window layer.
 set(samples "")
@@ -77,16 +75,10 @@ foreach(language eng fra)
     list(APPEND samples ${module})
 endforeach()
 add_custom_target(window_samples DEPENDS ${samples})
-if(TARGET window_tests)
-    add_dependencies(window_tests window_samples)
-endif()
+add_dependencies(window_tests window_samples)
 
 # Whatever speaks to people needs its texts beside it.
-foreach(target core_tests engine_tests model_tests data_tests window_tests dialogs_tests program_tests)
-    if(TARGET ${target})
-        add_dependencies(${target} modules)
-    endif()
+foreach(layer core engine model data window dialogs program)
+    add_dependencies(${layer}_tests modules)
 endforeach()
-if(TARGET core_tests)
-    target_compile_definitions(core_tests PRIVATE RESOURCES="${RESOURCES}")
-endif()
+target_compile_definitions(core_tests PRIVATE RESOURCES="${RESOURCES}")

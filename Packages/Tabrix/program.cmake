@@ -8,10 +8,8 @@ endforeach()
 
 # Whole journeys through the program, on the sample tables.
 file(GLOB journeys CONFIGURE_DEPENDS Tests/User/*.cpp)
-if(journeys)
-    add_executable(user_tests ${journeys})
-    target_link_libraries(user_tests PRIVATE program GTest::gtest GTest::gtest_main)
-    target_compile_definitions(user_tests PRIVATE SAMPLES="${CMAKE_BINARY_DIR}/samples")
-    add_dependencies(user_tests modules samples Tabvue) # a second start
-    gtest_discover_tests(user_tests DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
-endif()
+add_executable(user_tests ${journeys})
+target_link_libraries(user_tests PRIVATE program GTest::gtest GTest::gtest_main)
+target_compile_definitions(user_tests PRIVATE SAMPLES="${CMAKE_BINARY_DIR}/samples")
+add_dependencies(user_tests modules samples Tabvue) # a second start
+gtest_discover_tests(user_tests DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
