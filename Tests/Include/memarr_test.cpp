@@ -233,6 +233,24 @@ TEST(PointerArray, RandomEditsKeepTheRightObjectsAlive)
     EXPECT_TRUE(Tracked::AliveIds().empty());
 }
 
+TEST(PointerArray, NewObjectsAreComparedWithThoseBefore)
+{
+    GPtr_SmartPointer<Tracked> first, second;
+    ASSERT_EQ(first.Create(1), 0u);
+    ASSERT_EQ(second.Create(2), 0u);
+    GMemarr_PointerArray<Tracked> array;
+    EXPECT_EQ(array.AppendArray({}), 5500u);
+    EXPECT_EQ(array.AppendArray(std::vector{first, first}), 0u);
+    EXPECT_EQ(array.AppendArray(std::vector{second, first}), 5501u);
+    EXPECT_EQ(array.Elements().size(), 2u);
+
+    GMemarr_PointerArray<Tracked> copy;
+    ASSERT_EQ(copy.CopyFrom(array), 0u);
+    EXPECT_EQ(References(*first), 5u);
+    ASSERT_EQ(copy.Reset(), 0u);
+    EXPECT_EQ(References(*first), 3u);
+}
+
 TEST(PointerArray, UnshareableObjectsSurviveEdits)
 {
     GMemarr_Array<GPtr_SmartPointer<Tracked>> array;
@@ -264,6 +282,16 @@ TEST(ArrayLevels, CopiesAndConstraints)
     GPtr_SmartPointer<GMemarr_Array<int32_t>> array;
     ASSERT_EQ(array.Create(), 0u);
     ASSERT_EQ(array->AppendArray(std::vector{3, 1, 2}), 0u);
+
+    GMemarr_Array<int32_t>* none = nullptr;
+    {
+        const FailingMemory failing(1);
+        EXPECT_EQ(GMemarr_Array<int32_t>::Create(none), 5008u);
+    }
+    {
+        const FailingMemory failing(1);
+        EXPECT_EQ(array->Copy(none), 5001u);
+    }
 
     // A copy can be had as any level, and is a whole array of its own.
     GArray_ReadOnly<int32_t>* copy = nullptr;

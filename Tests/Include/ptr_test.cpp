@@ -79,6 +79,13 @@ TEST(SmartPointer, OneWriterAtATime)
         EXPECT_EQ(taken->m_id, 4);
     }
     EXPECT_EQ(References(*reader), 1u);
+
+    // A pointer that takes another object leaves its lock behind.
+    writer = reader;
+    ASSERT_EQ(writer.Lock(), 0u);
+    ASSERT_EQ(writer.Create(5), 0u);
+    EXPECT_EQ(reader.IsWritable(writable), 0u);
+    EXPECT_FALSE(writable);
 }
 
 TEST(SmartPointer, OutsideObjectsAreRefused)
