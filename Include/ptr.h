@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Packages/Log/log.h"
+#include "Include/util.h"
 
 #include <concepts>
 #include <type_traits>
@@ -157,10 +157,7 @@ ErrorCode GPtr_CreateObject(T*& object, Arguments&&... arguments)
     if constexpr (requires { T::Create(object, std::forward<Arguments>(arguments)...); })
         return T::Create(object, std::forward<Arguments>(arguments)...);
     else if constexpr (std::is_constructible_v<T, Arguments...>)
-        return GLog_Guard([&]() -> ErrorCode {
-            object = new T(std::forward<Arguments>(arguments)...);
-            return ERROR_NONE;
-        });
+        return GUtil_New(object, std::forward<Arguments>(arguments)...);
     else
         return GLOG_FAIL(5012);
 }

@@ -106,7 +106,6 @@ private:
     // Moves the greatest element to the end, again and again.
     ErrorCode SelectionSort(GArray_Array<T>& array, uint32_t low, uint32_t high) const
     {
-        if (low > high) return GLOG_FAIL(5000);
         for (uint32_t last = high; last > low; --last) {
             uint32_t greatest = low;
             for (uint32_t i = low + 1; i <= last; ++i) {

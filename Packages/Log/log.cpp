@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int MOST_NAME = 260;
+constexpr size_t MOST_NAME = 260;
 constexpr uint32_t USERS_LANGUAGE = 0x400;
 
 // One failure as it was reported. Its texts are made when somebody wants to read them.
@@ -104,11 +104,11 @@ CString SystemErrorText(SystemError error, uint32_t language)
     return text;
 }
 
-ErrorCode ChoosePath(const CString& name, std::string& path)
+ErrorCode ChoosePath(std::string_view name, std::string& path)
 {
     path.clear();
-    if (name.IsEmpty()) return 0;
-    if (name.GetLength() > MOST_NAME) return 5000;
+    if (name.empty()) return 0;
+    if (name.size() > MOST_NAME) return 5000;
     std::string folder;
     if (Path::Folder(name).empty()) {
         folder = Path::NamedTemporaryFolder();
@@ -165,7 +165,7 @@ ErrorCode ReportToSystem(const Log& log, const CString& source)
 
 } // namespace
 
-ErrorCode GLog_Initialize(const CString& fileName)
+ErrorCode GLog_Initialize(std::string_view fileName)
 {
     return GLog_Guard([&]() -> ErrorCode {
         Log& log = TheLog();

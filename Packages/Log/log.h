@@ -11,9 +11,9 @@
 
 using GLog_Place = std::source_location;
 
-// Opens the log of this process. With a file name it writes to that file, in the user's state folder unless the name
-// has a folder of its own; without one to the system log.
-ErrorCode GLog_Initialize(const CString& fileName);
+// Opens the log of this process. With a file name it writes to that file; without one to the system log. A name without
+// a folder stands in that of TEMP or TMP, which are seldom set here, else in the user's state folder.
+ErrorCode GLog_Initialize(std::string_view fileName);
 ErrorCode GLog_Terminate();
 
 // Records one failure and returns the code it was given, always. Code 2 is never recorded.

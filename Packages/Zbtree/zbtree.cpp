@@ -191,7 +191,7 @@ uint32_t GZbtree_StringTree::Outermost(uint32_t node, int side) const
     return node;
 }
 
-ErrorCode GZbtree_StringTree::ForEach(const GZbtree_ForEachCallback& callback) const
+ErrorCode GZbtree_StringTree::ForEach(GZbtree_ForEachCallback callback) const
 {
     if (m_root == None) return ERROR_NONE;
     uint32_t node = Outermost(m_root, 0);

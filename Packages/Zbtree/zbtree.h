@@ -1,16 +1,16 @@
 #pragma once
 
+#include "Include/function.h"
 #include "Packages/Log/log.h"
 
 #include <climits>
-#include <functional>
 #include <memory>
 #include <string_view>
 #include <vector>
 
 // What a walk hands over: the place of the key in the order of keys, the key and its value. A code other than 0 ends
 // the walk.
-using GZbtree_ForEachCallback = std::function<ErrorCode(uint32_t position, std::string_view key, uint32_t value)>;
+using GZbtree_ForEachCallback = FunctionRef<ErrorCode(uint32_t position, std::string_view key, uint32_t value)>;
 
 // A map from texts to numbers, in the order of their bytes: codes to items, names to columns. Keys are copied once and
 // stay where they are as long as the tree; none is ever removed. Equal keys may stand side by side: a walk meets the
@@ -37,7 +37,7 @@ public:
 
     uint32_t GetCount() const { return static_cast<uint32_t>(m_nodes.size()); }
     // In ascending order of the keys.
-    ErrorCode ForEach(const GZbtree_ForEachCallback& callback) const;
+    ErrorCode ForEach(GZbtree_ForEachCallback callback) const;
 
     // Makes GetKey ready, until a key or a value changes. 6412 when keys share a value: the first one inserted then
     // stands for it.
