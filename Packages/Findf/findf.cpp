@@ -27,7 +27,7 @@ ErrorCode GFindf_FileFinder::FindFirst(GFstat_FileStatus& status, bool& found)
     m_names.clear();
     m_next = 0;
     // A folder that is missing holds no files.
-    if (ListFolder(m_folder.empty() ? "." : m_folder, m_names) != 0) m_names.clear();
+    if (ListFolder(m_folder, m_names) != 0) m_names.clear();
     std::ranges::sort(m_names);
     GLOG_TRY(FindNext(status, found));
     return 0;

@@ -41,7 +41,7 @@ ErrorCode WriteValue(const PFocal_FieldValues& values, const Wording& words, CSt
         break;
     case GFOCAL_SHORT:
     case GFOCAL_LONG:
-        text.Format("%d", values.GetNumber());
+        text = CString::Formatted("%d", values.GetNumber());
         if (text.GetLength() > most) return GLOG_FAIL(5616);
         break;
     case GFOCAL_DOUBLE:

@@ -40,7 +40,7 @@ void GStr_DoubleAmpersands(CString& text);
 template <class... Values>
 void GStr_Format(CString& text, std::string_view format, const Values&... values)
 {
-    text.Format(format, values...);
+    text = CString::Formatted(format, values...);
 }
 
 // Breaks a text at blanks into pieces of at most so many characters, with the separator between them. What is left

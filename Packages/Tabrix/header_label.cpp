@@ -58,7 +58,7 @@ private:
 int32_t FindBreak(const CDC& dc, const CString& text, int32_t width)
 {
     const int32_t longest = std::max(1, dc.GetFittingLength(text, width));
-    const auto inWord = [&](int32_t i) { return Cp1252::IsLetter(text[i]) || Cp1252::IsDigit(text[i]); };
+    const auto inWord = [&](int32_t i) { return Cp1252::IsLetter(text[i]) || Ascii::IsDigit(text[i]); };
     for (int32_t i = std::min(longest, text.GetLength() - 1); i > 1; --i) {
         const bool splitsWord = inWord(i - 1) && inWord(i);
         const bool beforeSign = std::string_view(".,;:?!").find(text[i]) != std::string_view::npos;

@@ -324,7 +324,7 @@ void GMainFrame::OnPositionPaneUpdate(CCmdUI& ui)
         GLOG_TRY(model.GetSelectionCount(dimension, selected));
         GLOG_TRY(model.GetPositionCount(dimension, shown));
         GLOG_TRY(model.GetViewItemCount(dimension, all));
-        if (selected) text.Format("(%ld) ", selected);
+        if (selected) text = CString::Formatted("(%d) ", selected);
         text += CString::Formatted("%ld/%ld", shown, all);
         return 0;
     });

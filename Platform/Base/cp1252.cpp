@@ -81,13 +81,13 @@ const std::array<uint8_t, 256> WEIGHTS = [] {
             if (belongs(static_cast<char>(c))) weights[c] = next++;
     };
     const auto sign = [](char c) {
-        return !Cp1252::IsSpace(c) && !Cp1252::IsDigit(c) && !Cp1252::IsLetter(c) && c != '-' && c != '\'' &&
+        return !Cp1252::IsSpace(c) && !Ascii::IsDigit(c) && !Cp1252::IsLetter(c) && c != '-' && c != '\'' &&
                c != '\x92';
     };
     for (unsigned c = 0; c < 256; ++c)
         if (Cp1252::IsSpace(static_cast<char>(c))) weights[c] = 2;
     give(sign);
-    give(Cp1252::IsDigit);
+    give(Ascii::IsDigit);
     const uint8_t first = next;
     for (unsigned c = 0; c < 256; ++c)
         if (Cp1252::IsLetter(static_cast<char>(c)))
@@ -168,10 +168,6 @@ bool IsLetter(char c)
 {
     return IsUpper(c) || IsLower(c);
 }
-bool IsDigit(char c)
-{
-    return Ascii::IsDigit(c);
-}
 bool IsSpace(char c)
 {
     return c == ' ' || (c >= '\t' && c <= '\r') || c == '\xA0';
@@ -193,11 +189,6 @@ char ToLower(char c)
     if (!IsHighUpper(u)) return c;
     if (u == 0x9F) return '\xFF';
     return static_cast<char>(u >= 0xC0 ? u + 0x20 : u + 0x10);
-}
-
-char BaseLetter(char c)
-{
-    return BaseOf(static_cast<unsigned>(Index(c)));
 }
 
 char32_t ToUnicode(char c)

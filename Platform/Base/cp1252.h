@@ -8,13 +8,11 @@
 namespace Cp1252 {
 
 bool IsLetter(char c);
-bool IsDigit(char c);
 bool IsSpace(char c); // blank, tab, line ends, no-break space
 bool IsUpper(char c);
 bool IsLower(char c);
 char ToUpper(char c); // a letter without a partner in the code page stays as it is
 char ToLower(char c);
-char BaseLetter(char c); // without its accent: é gives e; other characters stay
 
 char32_t ToUnicode(char c);
 // The character, or 0 when the code page has none for it.

@@ -5,8 +5,8 @@
 // 0 is success, 2 the user's cancel; every other number names what went wrong. The only number that is ever thrown.
 using ErrorCode = uint32_t;
 
-// An error number of the operating system (errno), 0 for success: what Platform/Base answers. The packages above turn it
-// into codes, each into those that its callers expect.
+// An error number of the operating system (errno), 0 for success: what Platform/Base answers. The packages above turn
+// it into codes, each into those that its callers expect.
 using SystemError = int;
 
 inline constexpr ErrorCode ERROR_NONE = 0;

@@ -379,16 +379,6 @@ struct File::Impl
 };
 
 File::File() = default;
-File::File(File&& other) noexcept = default;
-
-File& File::operator=(File&& other) noexcept
-{
-    if (this != &other) {
-        (void)Close();
-        m_impl = std::move(other.m_impl);
-    }
-    return *this;
-}
 
 File::~File()
 {

@@ -33,8 +33,8 @@ public:
 
     File();
     ~File();
-    File(File&& other) noexcept;
-    File& operator=(File&& other) noexcept;
+    File(const File&) = delete;
+    File& operator=(const File&) = delete;
 
     [[nodiscard]] SystemError Open(std::string_view path, Access access, Share share);
     // Makes a file for reading and writing where nothing is yet, not even a link (EEXIST). It is always for the user
@@ -87,12 +87,11 @@ public:
     [[nodiscard]] SystemError Open(std::string_view path);
     // What to write to. Close it early only to let others read the new file before Commit.
     File& Out() { return m_file; }
-    // Where the new file lies until Commit.
-    const std::string& TemporaryPath() const { return m_temporary; }
     [[nodiscard]] SystemError Commit();
-    void Drop();
 
 private:
+    void Drop();
+
     File m_file;
     std::string m_target;
     std::string m_temporary;

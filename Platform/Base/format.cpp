@@ -64,7 +64,7 @@ private:
             ++m_at;
             const FormatValue* value = Next();
             return value && value->kind <= FormatValue::Unsigned
-                       ? static_cast<int>(std::min<uint64_t>(value->whole, MOST_WIDTH))
+                       ? static_cast<int>(std::clamp<int64_t>(static_cast<int64_t>(value->whole), 0, MOST_WIDTH))
                        : 0;
         }
         while (m_at < m_format.size() && Ascii::IsDigit(m_format[m_at]))

@@ -32,8 +32,6 @@ public:
     // A bare name lies beside the program. ENOENT when there is no such file, ENOEXEC when it cannot be loaded: the
     // problem then says why.
     [[nodiscard]] SystemError Load(std::string_view path, CString* problem = nullptr);
-    void Unload();
-    bool IsLoaded() const { return m_handle; }
 
     // Null when the library has no entry of that name: `library.Find<int(const char*)>("SetVersion")`.
     template <class Function>
@@ -43,6 +41,7 @@ public:
     }
 
 private:
+    void Unload();
     void* FindEntry(const char* entry) const;
 
     void* m_handle = nullptr;

@@ -79,7 +79,7 @@ struct Stamp
 struct Change
 {
     std::string section;
-    std::string key;                  // empty: the whole section goes
+    std::string key;
     std::optional<std::string> value; // none: the key goes
 };
 
@@ -182,11 +182,8 @@ private:
     {
         SectionedText::Section* section = m_text.Find(change.section);
         if (!change.value) {
-            if (!section || (!change.key.empty() && !section->Find(change.key))) return false;
-            if (change.key.empty())
-                m_text.Remove(change.section);
-            else
-                section->Remove(change.key);
+            if (!section || !section->Find(change.key)) return false;
+            section->Remove(change.key);
             return true;
         }
         if (!section) section = &m_text.Append(change.section, '[' + change.section + ']');
@@ -256,16 +253,6 @@ bool Settings::Has(std::string_view path, std::string_view section, std::string_
     return document && document->Find(section, key);
 }
 
-std::vector<CString> Settings::Keys(std::string_view path, std::string_view section)
-{
-    std::vector<CString> keys;
-    Document* const document = Open(path);
-    if (const SectionedText::Section* const found = document ? document->Current().Find(section) : nullptr)
-        for (const SectionedText::Entry& entry : found->entries)
-            if (!entry.key.empty()) keys.emplace_back(entry.key);
-    return keys;
-}
-
 SystemError Settings::Set(std::string_view path, std::string_view section, std::string_view key, std::string_view value)
 {
     if (!IsName(section, ']') || !IsName(key, '=') || key[0] == '[' || key[0] == ';') return EINVAL;
@@ -276,13 +263,7 @@ SystemError Settings::Set(std::string_view path, std::string_view section, std::
 
 void Settings::Remove(std::string_view path, std::string_view section, std::string_view key)
 {
-    if (key.empty()) return;
     if (Document* const document = Open(path)) document->Make({std::string(section), std::string(key), {}});
-}
-
-void Settings::RemoveSection(std::string_view path, std::string_view section)
-{
-    if (Document* const document = Open(path)) document->Make({std::string(section), {}, {}});
 }
 
 SystemError Settings::Flush()

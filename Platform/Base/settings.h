@@ -19,12 +19,10 @@ CString Get(std::string_view path, std::string_view section, std::string_view ke
 // The digits that the value begins with.
 int32_t GetInt(std::string_view path, std::string_view section, std::string_view key, int32_t defaultValue);
 bool Has(std::string_view path, std::string_view section, std::string_view key);
-std::vector<CString> Keys(std::string_view path, std::string_view section); // in the order of the file
 
 // Refused as invalid (EINVAL): names that would not read back, such as a key with "=" or a line end.
 SystemError Set(std::string_view path, std::string_view section, std::string_view key, std::string_view value);
 void Remove(std::string_view path, std::string_view section, std::string_view key);
-void RemoveSection(std::string_view path, std::string_view section);
 
 // Writes every changed file; the first failure is the answer. What could not be written is kept for the next time.
 SystemError Flush();

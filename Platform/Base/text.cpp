@@ -119,11 +119,6 @@ int CString::Replace(std::string_view from, std::string_view to)
     return replaced;
 }
 
-int CString::Remove(char c)
-{
-    return static_cast<int>(std::erase(m_bytes, c));
-}
-
 int CString::Insert(int index, std::string_view text)
 {
     m_bytes.insert(Clip(index, m_bytes.size()), std::string(text));

@@ -28,11 +28,6 @@ public:
     {
         return FormatText(format, {FormatValue(values)...});
     }
-    template <class... Values>
-    void Format(std::string_view format, const Values&... values)
-    {
-        m_bytes = FormatText(format, {FormatValue(values)...});
-    }
 
     int GetLength() const { return static_cast<int>(m_bytes.size()); }
     bool IsEmpty() const { return m_bytes.empty(); }
@@ -70,13 +65,11 @@ public:
     CString& MakeLower();
     int Replace(char from, char to);
     int Replace(std::string_view from, std::string_view to);
-    int Remove(char c);
     int Insert(int index, std::string_view text);
     int Delete(int index, int count = 1);
     // At most so many bytes; nothing happens to a shorter text.
     void Truncate(int length);
 
-    int Compare(std::string_view other) const { return m_bytes.compare(other); }
     // Plain ASCII letters fold: for names, keys and extensions.
     int CompareNoCase(std::string_view other) const { return Ascii::CompareNoCase(m_bytes, other); }
     bool StartsWith(std::string_view text) const { return m_bytes.starts_with(text); }

@@ -44,7 +44,7 @@ TEST_F(Dialogs, TemplatesHaveRoomForTheirTexts)
                 dc.DrawText(control.text, text, DT_CALCRECT | DT_WORDBREAK);
                 const bool oneLine = kind == "BUTTON";
                 CString plain = control.text;
-                plain.Remove('&');
+                plain.Replace("&", "");
                 EXPECT_LE(oneLine ? dc.GetTextExtent(plain).cx : text.Width(), width) << where.ToUtf8();
                 if (kind == "STATIC") EXPECT_LE(text.Height(), height + 1) << where.ToUtf8();
             }

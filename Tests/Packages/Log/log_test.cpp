@@ -131,11 +131,11 @@ TEST(Log, ChoosesWhereToWrite)
 
 TEST(Mem, KeepsABlockThatCannotGrow)
 {
-    char* block = nullptr;
+    void* block = nullptr;
     ASSERT_EQ(GMem_AllocateZeroed(4, block), 0u);
     GMem_Fill(block, 0x141, 4);
     EXPECT_EQ(GMem_Reallocate(SIZE_MAX / 2, block), 6080u);
-    EXPECT_EQ(std::string(block, 4), "AAAA");
+    EXPECT_EQ(std::string(static_cast<char*>(block), 4), "AAAA");
     EXPECT_EQ(GMem_Reallocate(0, block), 0u);
     EXPECT_NE(block, nullptr);
     GMem_Free(block);

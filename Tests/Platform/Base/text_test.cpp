@@ -21,7 +21,6 @@ TEST(Cp1252, CaseHasPartners)
     }
     EXPECT_EQ(Cp1252::ToUpper('\xE9'), '\xC9');
     EXPECT_EQ(Cp1252::ToLower('\x8A'), '\x9A');
-    EXPECT_EQ(Cp1252::BaseLetter('\xE7'), 'c');
 }
 
 TEST(Cp1252, TextsSortAsPeopleExpect)
