@@ -153,11 +153,6 @@ struct PFocal_Annotations
 
 // From the first missing value that is defined or set, the table keeps them.
 void PFocal_KeepMissingValues(PFocal_Table& table);
-// 5000 for a cell that the table does not have.
-ErrorCode PFocal_LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block);
-ErrorCode PFocal_GetCellFootnotes(PFocal_Table& table, uint32_t cell, std::vector<uint8_t>& numbers);
-// 5676 for more than eight.
-ErrorCode PFocal_SetCellFootnotes(PFocal_Table& table, uint32_t cell, std::span<const uint8_t> numbers);
 
 // The lists for a run of cells that was read with these footnotes. Without cells (they were computed) the lists are
 // empty and belong to nothing.

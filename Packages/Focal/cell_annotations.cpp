@@ -9,6 +9,17 @@
 
 // Why the value of a cell is missing, and its footnotes.
 
+namespace {
+
+// 5000 for a cell that the table does not have.
+ErrorCode LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block)
+{
+    if (cell >> PFOCAL_BLOCK_BITS >= PFocal_CellBlockCount(table)) return GLOG_FAIL(5000);
+    return block.Load(table, cell >> PFOCAL_BLOCK_BITS);
+}
+
+} // namespace
+
 // ---- Missing values of cells ----
 
 void PFocal_KeepMissingValues(PFocal_Table& table)
@@ -16,12 +27,6 @@ void PFocal_KeepMissingValues(PFocal_Table& table)
     if ((table.information.missingMode & PFOCAL_KEEP_MISSING) != 0) return;
     table.information.missingMode |= PFOCAL_KEEP_MISSING;
     table.changed = true;
-}
-
-ErrorCode PFocal_LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block)
-{
-    if (cell >> PFOCAL_BLOCK_BITS >= PFocal_CellBlockCount(table)) return GLOG_FAIL(5000);
-    return block.Load(table, cell >> PFOCAL_BLOCK_BITS);
 }
 
 ErrorCode GFocal_MissingValueSet::GetMissingValue(int32_t code, GFocal_Definition& definition) const
@@ -34,7 +39,7 @@ ErrorCode GFocal_MissingValueSet::GetCellMissingValue(uint32_t cell, bool& missi
     return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
         missing = false;
         PFocal_DataComponent block;
-        GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
+        GLOG_TRY(LoadCellBlock(table, cell, block));
         double value = 0;
         uint8_t code = 0;
         block.GetCell(cell & (PFOCAL_BLOCK_CELLS - 1), value, code);
@@ -62,31 +67,36 @@ ErrorCode GFocal_MissingValueSet::SetCellMissingValue(uint32_t cell, const GFoca
 
 // ---- Footnotes of cells ----
 
-ErrorCode PFocal_GetCellFootnotes(PFocal_Table& table, uint32_t cell, std::vector<uint8_t>& numbers)
+namespace {
+
+ErrorCode GetNumbers(PFocal_Table& table, uint32_t cell, std::vector<uint8_t>& numbers)
 {
     PFocal_DataComponent block;
-    GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
+    GLOG_TRY(LoadCellBlock(table, cell, block));
     numbers.resize(GFocal_CellFootnotes::MostNumbers);
     numbers.resize(block.CopyCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers));
     return 0;
 }
 
-ErrorCode PFocal_SetCellFootnotes(PFocal_Table& table, uint32_t cell, std::span<const uint8_t> numbers)
+// 5676 for more than eight.
+ErrorCode SetNumbers(PFocal_Table& table, uint32_t cell, std::span<const uint8_t> numbers)
 {
     constexpr auto most = static_cast<int32_t>(GFocal_CellFootnotes::MostNumbers);
     if (numbers.size() > GFocal_CellFootnotes::MostNumbers)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_FOOTNOTES, 5676, most));
     GLOG_TRY(PFocal_FlushCellBuffer(table));
     std::vector<uint8_t> before;
-    GLOG_TRY(PFocal_GetCellFootnotes(table, cell, before));
+    GLOG_TRY(GetNumbers(table, cell, before));
     if (std::ranges::equal(before, numbers)) return 0;
     PFocal_DataComponent block;
-    GLOG_TRY(PFocal_LoadCellBlock(table, cell, block));
+    GLOG_TRY(LoadCellBlock(table, cell, block));
     GLOG_TRY(block.SetCellFootnotes(cell & (PFOCAL_BLOCK_CELLS - 1), numbers));
     table.changed = true;
     table.SetFlag(PFOCAL_NO_DATA, false);
     return block.Save();
 }
+
+} // namespace
 
 ErrorCode GFocal_FootnoteSet::GetFootnote(int32_t number, GFocal_Definition& definition) const
 {
@@ -98,7 +108,7 @@ ErrorCode GFocal_FootnoteSet::GetCellFootnotes(uint32_t cell, bool& has, GFocal_
     return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
         has = false;
         std::vector<uint8_t> numbers;
-        GLOG_TRY(PFocal_GetCellFootnotes(table, cell, numbers));
+        GLOG_TRY(GetNumbers(table, cell, numbers));
         GLOG_TRY(footnotes.RemoveAll());
         for (const uint8_t number : numbers) {
             GFocal_Definition footnote;
@@ -122,14 +132,13 @@ ErrorCode GFocal_FootnoteSet::SetCellFootnotes(uint32_t cell, const GFocal_Defin
             if (number < 0 || number >= m_texts->GetCount()) return GLOG_FAIL(5674);
             numbers.push_back(static_cast<uint8_t>(number));
         }
-        return PFocal_SetCellFootnotes(table, cell, numbers);
+        return SetNumbers(table, cell, numbers);
     });
 }
 
 ErrorCode GFocal_FootnoteSet::ClearCellFootnotes(uint32_t cell)
 {
-    return m_texts->GetOpening().Write(
-        [&](PFocal_Table& table) -> ErrorCode { return PFocal_SetCellFootnotes(table, cell, {}); });
+    return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode { return SetNumbers(table, cell, {}); });
 }
 
 // ---- The numbers of a run of cells ----
@@ -181,10 +190,10 @@ using Numbers = std::vector<uint8_t>;
 
 // The footnotes of one cell as a list. It keeps nothing: what it answers is read from the table, what changes is
 // written at once.
-class PFocal_CellFootnoteList : public GArray_PointerArray<GSval_Value>
+class CellFootnoteList : public GArray_PointerArray<GSval_Value>
 {
 public:
-    PFocal_CellFootnoteList(const PFocal_Opening& opening, uint32_t cell) : m_opening(opening), m_cell(cell) {}
+    CellFootnoteList(const PFocal_Opening& opening, uint32_t cell) : m_opening(opening), m_cell(cell) {}
 
     ErrorCode GetCount(uint32_t& count) const override
     {
@@ -278,7 +287,7 @@ private:
     {
         return m_opening.Read([&](PFocal_Table& table) -> ErrorCode {
             Numbers numbers;
-            GLOG_TRY(PFocal_GetCellFootnotes(table, m_cell, numbers));
+            GLOG_TRY(GetNumbers(table, m_cell, numbers));
             return read(table, numbers);
         });
     }
@@ -286,9 +295,9 @@ private:
     {
         return m_opening.Write([&](PFocal_Table& table) -> ErrorCode {
             Numbers numbers;
-            GLOG_TRY(PFocal_GetCellFootnotes(table, m_cell, numbers));
+            GLOG_TRY(GetNumbers(table, m_cell, numbers));
             GLOG_TRY(edit(table, numbers));
-            return PFocal_SetCellFootnotes(table, m_cell, numbers);
+            return SetNumbers(table, m_cell, numbers);
         });
     }
     static ErrorCode Place(const PFocal_Table& table, Numbers& numbers, size_t index, const GFocal_Definition& footnote)
@@ -306,10 +315,10 @@ private:
 };
 
 // Keeps the numbers that were read with the cells; a list is made when somebody asks for it.
-class PFocal_CellFootnoteLists : public GFocal_CellFootnoteLists
+class CellFootnoteLists : public GFocal_CellFootnoteLists
 {
 public:
-    PFocal_CellFootnoteLists(const PFocal_Table& table, std::vector<uint32_t> cells, GFocal_CellFootnotes footnotes)
+    CellFootnoteLists(const PFocal_Table& table, std::vector<uint32_t> cells, GFocal_CellFootnotes footnotes)
         : m_opening(table), m_cells(std::move(cells)), m_footnotes(std::move(footnotes))
     {
     }
@@ -331,7 +340,7 @@ public:
             GLOG_TRY(none.Create());
             return footnotes.Assign(none.GetObject());
         }
-        GPtr_SmartPointer<PFocal_CellFootnoteList> list;
+        GPtr_SmartPointer<CellFootnoteList> list;
         GLOG_TRY(list.Create(m_opening, m_cells[cell]));
         uint32_t count = 0; // another list may have changed it since the cells were read
         GLOG_TRY(list->GetCount(count));
@@ -351,7 +360,7 @@ ErrorCode PFocal_CreateCellFootnoteLists(PFocal_Table& table, std::vector<uint32
                                          GFocal_CellFootnotes footnotes,
                                          GPtr_SmartPointer<GFocal_CellFootnoteLists>& lists)
 {
-    GPtr_SmartPointer<PFocal_CellFootnoteLists> made;
+    GPtr_SmartPointer<CellFootnoteLists> made;
     GLOG_TRY(made.Create(table, std::move(cells), std::move(footnotes)));
     return lists.Assign(made.GetObject());
 }

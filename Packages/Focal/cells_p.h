@@ -23,8 +23,6 @@ struct PFocal_CellBuffer
 };
 
 // Flush before the write-back and before a growth, a purge or a merge; forget what is buffered when the data goes.
-ErrorCode PFocal_BufferCell(PFocal_Table& table, uint32_t cell, double value, uint8_t code,
-                            const GFocal_CellFootnotes* footnotes, int32_t mode);
 ErrorCode PFocal_FlushCellBuffer(PFocal_Table& table);
 void PFocal_ForgetCellBuffer(PFocal_Table& table);
 ErrorCode PFocal_WriteCells(PFocal_Table& table, std::span<const uint32_t> cells, const double* values,

@@ -41,7 +41,7 @@ ErrorCode WriteEverything(PFocal_Table& table)
 }
 
 // Ends one opening. The last one closes the file and forgets the table, whatever fails.
-ErrorCode PFocal_CloseTable(PFocal_Table& table, bool save)
+ErrorCode CloseTable(PFocal_Table& table, bool save)
 {
     if (--table.openCount > 0) return 0;
     ErrorCode first = 0;
@@ -68,7 +68,7 @@ ErrorCode GFocal_Close(GFocal_Handle& handle)
         PFocal_Table* table = nullptr;
         GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
         handle = GFOCAL_NO_TABLE;
-        return PFocal_CloseTable(*table, true);
+        return CloseTable(*table, true);
     });
 }
 
@@ -80,7 +80,7 @@ ErrorCode GFocal_CloseAndDelete(GFocal_Handle handle)
         GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
         const std::string path = table->path;
         const bool isLast = table->openCount <= 1;
-        GLOG_TRY(PFocal_CloseTable(*table, false));
+        GLOG_TRY(CloseTable(*table, false));
         return isLast ? GNfile_Delete(path) : 0;
     });
 }
@@ -106,20 +106,14 @@ ErrorCode GFocal_NeedsPurge(GFocal_Handle handle, bool& needed)
 ErrorCode PFocal_Table::WriteBack()
 {
     GLOG_TRY(SaveView());
-    GLOG_TRY(WriteFieldDirectories());
+    for (int32_t i = 0; i < DimensionCount(); ++i)
+        GLOG_TRY(WriteFieldDirectory(i));
     GLOG_TRY(WriteFileId());
     GLOG_TRY(WriteLanguageTable());
     GLOG_TRY(PFocal_PurgeDeletedItems(*this));
     GLOG_TRY(WriteDimensionDirectory());
     if (HasFlag(PFOCAL_CODED_EXTRACT)) GLOG_TRY(WriteExtractRecord());
     return WriteFileInformation();
-}
-
-ErrorCode PFocal_Table::WriteFieldDirectories()
-{
-    for (int32_t i = 0; i < DimensionCount(); ++i)
-        GLOG_TRY(WriteFieldDirectory(i));
-    return 0;
 }
 
 ErrorCode PFocal_Table::WriteFieldDirectory(int32_t dimension)
@@ -237,34 +231,38 @@ ErrorCode PFocal_Table::WriteFileInformation()
 
 // ---- Another path ----
 
-ErrorCode GFocal_RenameTable(GFocal_Handle handle, std::string_view path)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) { return table.Rename(path); });
-}
-
-ErrorCode PFocal_Table::Rename(std::string_view newPath)
-{
-    if (FileExists(newPath)) return GLOG_FAIL(5585);
-    GLOG_TRY(WriteEverything(*this)); // the container saves itself on the way: it must hold a whole table
-    const ErrorCode code = GIfile_Rename(file.get(), newPath);
-    if (code == 6251) return MoveTo(newPath); // on another disk
-    if (code != 0) return GLOG_FAIL(code);
-    path = newPath;
-    return 0;
-}
+namespace {
 
 // The old file goes when the new one is whole and open.
-ErrorCode PFocal_Table::MoveTo(std::string_view newPath)
+ErrorCode MoveTo(PFocal_Table& table, std::string_view newPath)
 {
-    GLOG_TRY(GIfile_Compact(file.get(), newPath));
+    GLOG_TRY(GIfile_Compact(table.file.get(), newPath));
     GIfile_FilePointer moved;
-    (void)CopyAccessRights(path, newPath);
+    (void)CopyAccessRights(table.path, newPath);
     if (const ErrorCode code = GIfile_Open(newPath, GIFILE_UPDATE, moved, false)) {
         (void)RemoveFile(newPath);
         return GLOG_FAIL(code);
     }
-    const std::string oldPath = std::exchange(path, std::string(newPath));
-    file = std::move(moved);
-    readOnlyFile = false;
+    const std::string oldPath = std::exchange(table.path, std::string(newPath));
+    table.file = std::move(moved);
+    table.readOnlyFile = false;
     return GNfile_Delete(oldPath);
+}
+
+ErrorCode Rename(PFocal_Table& table, std::string_view newPath)
+{
+    if (FileExists(newPath)) return GLOG_FAIL(5585);
+    GLOG_TRY(WriteEverything(table)); // the container saves itself on the way: it must hold a whole table
+    const ErrorCode code = GIfile_Rename(table.file.get(), newPath);
+    if (code == 6251) return MoveTo(table, newPath); // on another disk
+    if (code != 0) return GLOG_FAIL(code);
+    table.path = newPath;
+    return 0;
+}
+
+} // namespace
+
+ErrorCode GFocal_RenameTable(GFocal_Handle handle, std::string_view path)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) { return Rename(table, path); });
 }

@@ -48,22 +48,16 @@ ErrorCode PFocal_Table::CheckItem(int32_t dimension, int32_t item) const
     return Dimension(dimension).HasItem(item) ? 0 : GLOG_FAIL(5600);
 }
 
-ErrorCode PFocal_Table::UserFieldToIndex(int32_t dimension, int32_t field, int32_t& index) const
+ErrorCode PFocal_Table::CheckField(int32_t dimension, int32_t field, int32_t& index) const
 {
+    GLOG_TRY(CheckDimension(dimension));
     const PFocal_Dimension& state = Dimension(dimension);
     int32_t left = field;
-    for (index = 0; index < std::ssize(state.fields); ++index) {
+    for (index = 0; index < std::ssize(state.fields) && left >= 0; ++index) {
         const bool ofTheEngine = index > 0 && PFocal_IsSystemField(state.Field(index).name);
         if (!ofTheEngine && left-- == 0) return 0;
     }
     return GLOG_FAIL(5611);
-}
-
-ErrorCode PFocal_Table::CheckField(int32_t dimension, int32_t field, int32_t& index) const
-{
-    GLOG_TRY(CheckDimension(dimension));
-    if (field < 0) return GLOG_FAIL(5611);
-    return UserFieldToIndex(dimension, field, index);
 }
 
 ErrorCode PFocal_Table::CheckItemField(int32_t dimension, int32_t field, int32_t item, int32_t& index) const

@@ -25,7 +25,7 @@ ErrorCode CheckPlace(const PFocal_Table& target, int32_t place, const PFocal_Dim
 }
 
 // Into the scratch subfile first: a copy that breaks off harms nothing.
-ErrorCode PFocal_CopySubfile(PFocal_Table& target, int32_t place, PFocal_Table& source, int32_t subfile)
+ErrorCode CopySubfile(PFocal_Table& target, int32_t place, PFocal_Table& source, int32_t subfile)
 {
     GIfile_File* file = target.file.get();
     int32_t count = 0;
@@ -221,13 +221,13 @@ private:
     const PFocal_Dimension m_from;
 };
 
-ErrorCode PFocal_CopyDimension(PFocal_Table& target, int32_t place, PFocal_Table& source, int32_t sourceDimension)
+ErrorCode CopyDimension(PFocal_Table& target, int32_t place, PFocal_Table& source, int32_t sourceDimension)
 {
     if (&target == &source && place == sourceDimension) return 0;
     GLOG_TRY(CheckPlace(target, place, source.Dimension(sourceDimension)));
     GLOG_TRY(PFocal_UseCurrentFormat(target));
     DimensionCopy copy(target, place, source, sourceDimension);
-    GLOG_TRY(PFocal_CopySubfile(target, place, source, PFOCAL_FIRST_DIMENSION + sourceDimension));
+    GLOG_TRY(CopySubfile(target, place, source, PFOCAL_FIRST_DIMENSION + sourceDimension));
     return copy.Run();
 }
 
@@ -241,7 +241,7 @@ ErrorCode GFocal_CopyDimension(GFocal_Handle source, int32_t sourceDimension, GF
         return PFocal_Call(target, GFocal_LockMode::Write, [&](PFocal_Table& to) -> ErrorCode {
             GLOG_TRY(from.CheckDimension(sourceDimension));
             if (dimension < 0) return GLOG_FAIL(5634);
-            return PFocal_CopyDimension(to, dimension, from, sourceDimension);
+            return CopyDimension(to, dimension, from, sourceDimension);
         });
     });
 }

@@ -49,7 +49,7 @@ ErrorCode FillNewTable(PFocal_Table& table, int32_t type)
     return table.LoadAnnotations();
 }
 
-ErrorCode PFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32_t type, int32_t format, bool exclusive)
+ErrorCode CreateTable(std::string_view path, GFocal_Handle& handle, int32_t type, int32_t format, bool exclusive)
 {
     return GLog_Guard([&]() -> ErrorCode {
         if (PFocal_FormatRank(format) == PFOCAL_FORMATS.size()) return GLOG_FAIL(5012);
@@ -79,12 +79,12 @@ ErrorCode PFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32
 
 ErrorCode GFocal_CreateTable(std::string_view path, GFocal_Handle& handle, int32_t format, bool exclusive)
 {
-    return PFocal_CreateTable(path, handle, GFOCAL_TABLE, format, exclusive);
+    return CreateTable(path, handle, GFOCAL_TABLE, format, exclusive);
 }
 
 ErrorCode GFocal_CreateExtractTable(std::string_view path, GFocal_Handle& handle, int32_t format, bool exclusive)
 {
-    return PFocal_CreateTable(path, handle, GFOCAL_EXTRACT_DATA, format, exclusive);
+    return CreateTable(path, handle, GFOCAL_EXTRACT_DATA, format, exclusive);
 }
 
 ErrorCode PFocal_MakeFileId(const PFocal_Table& table, GIfile_Array& component)

@@ -9,10 +9,10 @@
 namespace {
 
 // The symbols or the descriptions of a definition by language. A table without languages shows them as language 1.
-class PFocal_LanguageTextMap : public GLngmap_TextMap
+class LanguageTextMap : public GLngmap_TextMap
 {
 public:
-    PFocal_LanguageTextMap(const GPtr_SmartPointer<PFocal_Definition>& definition, PFocal_Definition::Part part)
+    LanguageTextMap(const GPtr_SmartPointer<PFocal_Definition>& definition, PFocal_Definition::Part part)
         : m_definition(definition), m_part(part)
     {
     }
@@ -77,7 +77,7 @@ ErrorCode CreateTextMap(const PFocal_Definition& definition, PFocal_Definition::
 {
     GPtr_SmartPointer<PFocal_Definition> self;
     GLOG_TRY(self.Assign(const_cast<PFocal_Definition*>(&definition)));
-    GPtr_SmartPointer<PFocal_LanguageTextMap> map;
+    GPtr_SmartPointer<LanguageTextMap> map;
     GLOG_TRY(map.Create(self, part));
     return texts.Assign(map.GetObject());
 }

@@ -15,15 +15,15 @@ int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CStri
     return -1;
 }
 
-ErrorCode PFocal_CheckDimensionName(const CString& name)
+namespace {
+
+ErrorCode CheckName(const CString& name)
 {
     if (name.IsEmpty()) return GLOG_FAIL(5587);
     return name.GetLength() <= GFOCAL_MOST_NAME
                ? 0
                : GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
 }
-
-namespace {
 
 // A public call on one dimension in one language: the body gets the dimension's state in that language.
 template <class Body>
@@ -83,7 +83,7 @@ ErrorCode GFocal_SetDimensionName(GFocal_Handle handle, int32_t dimension, int32
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(PFocal_CheckDimensionName(name));
+        GLOG_TRY(CheckName(name));
         for (int32_t other = 0; other < table.DimensionCount(); ++other)
             for (const PFocal_DimensionLanguage& texts : table.Dimension(other).languages)
                 if (other != dimension && texts.name == name) return GLOG_FAIL(5587);
@@ -220,56 +220,56 @@ ErrorCode CloseGap(PFocal_Table& table, int32_t dimension)
     return 0;
 }
 
-} // namespace
-
-ErrorCode PFocal_Table::CreateDimension(const CString& name, int32_t position)
+ErrorCode CreateDimension(PFocal_Table& table, const CString& name, int32_t position)
 {
-    const int32_t count = DimensionCount();
-    const int32_t end = PFocal_HasTimeSeries(*this) ? count - 1 : count; // a time series stands last
+    const int32_t count = table.DimensionCount();
+    const int32_t end = PFocal_HasTimeSeries(table) ? count - 1 : count; // a time series stands last
     if (position < 0 || position > end) return GLOG_FAIL(5634);
     if (count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
-    GLOG_TRY(PFocal_CheckDimensionName(name));
+    GLOG_TRY(CheckName(name));
 
     for (int32_t later = PFOCAL_FIRST_DIMENSION + count; later > PFOCAL_FIRST_DIMENSION + position; --later)
-        GLOG_TRY(GIfile_MoveSubfile(file.get(), later, later - 1));
+        GLOG_TRY(GIfile_MoveSubfile(table.file.get(), later, later - 1));
 
     PFocal_Dimension added;
     // All cells of a table with data belong to the first item of the new dimension.
-    added.items = HasFlag(PFOCAL_NO_DATA) ? 0 : 1;
-    added.languages.resize(languages.size());
+    added.items = table.HasFlag(PFOCAL_NO_DATA) ? 0 : 1;
+    added.languages.resize(table.languages.size());
     for (PFocal_DimensionLanguage& texts : added.languages)
         texts.name = name;
-    dimensions.insert(dimensions.begin() + position, std::move(added));
-    ErrorCode code = CreateDimensionSubfile(position);
-    if (code == 0) code = LoadItemFlags(position);
-    if (code == 0) code = BuildCodeIndex(position);
-    if (code == 0) code = RenumberMapLinks(position, true);
+    table.dimensions.insert(table.dimensions.begin() + position, std::move(added));
+    ErrorCode code = table.CreateDimensionSubfile(position);
+    if (code == 0) code = table.LoadItemFlags(position);
+    if (code == 0) code = table.BuildCodeIndex(position);
+    if (code == 0) code = table.RenumberMapLinks(position, true);
     if (code != 0) {
         GLog_LogError(code);
         // Nothing of it may wait to be written when the others move back.
-        GIfile_DeleteSubfile(file.get(), PFOCAL_FIRST_DIMENSION + position);
-        CloseGap(*this, position);
+        GIfile_DeleteSubfile(table.file.get(), PFOCAL_FIRST_DIMENSION + position);
+        CloseGap(table, position);
         return code;
     }
-    InsertViewDimension(position);
+    table.InsertViewDimension(position);
     return 0;
 }
 
-ErrorCode PFocal_Table::DeleteDimension(int32_t dimension)
+ErrorCode DeleteDimension(PFocal_Table& table, int32_t dimension)
 {
-    if (!HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
-    GLOG_TRY(CloseGap(*this, dimension));
-    RemoveViewDimension();
-    GLOG_TRY(RenumberMapLinks(dimension, false));
-    if (HasCells()) GLOG_TRY(PFocal_EmptyCellBlocks(*this));
+    if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
+    GLOG_TRY(CloseGap(table, dimension));
+    table.RemoveViewDimension();
+    GLOG_TRY(table.RenumberMapLinks(dimension, false));
+    if (table.HasCells()) GLOG_TRY(PFocal_EmptyCellBlocks(table));
     return 0;
 }
+
+} // namespace
 
 ErrorCode GFocal_AddDimension(GFocal_Handle handle, const CString& name, int32_t position)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         if (PFocal_FindDimensionInAnyLanguage(table, name) >= 0) return 5599; // callers try names
-        GLOG_TRY(table.CreateDimension(name, position));
+        GLOG_TRY(CreateDimension(table, name, position));
         return 0;
     });
 }
@@ -278,7 +278,7 @@ ErrorCode GFocal_DeleteDimension(GFocal_Handle handle, int32_t dimension)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(table.DeleteDimension(dimension));
+        GLOG_TRY(DeleteDimension(table, dimension));
         return 0;
     });
 }

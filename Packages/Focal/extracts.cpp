@@ -31,6 +31,21 @@ bool IsNumeric(const PFocal_Table& table)
     return table.HasFlag(PFOCAL_CODED_EXTRACT) && table.HasFlag(PFOCAL_NUMERIC_EXTRACT);
 }
 
+ErrorCode OpenBuffers(PFocal_Table& table)
+{
+    if (!table.codeBuffer) {
+        auto codes = std::make_shared<PFocal_CodedExtractBuffer>(table);
+        GLOG_TRY(codes->Rewind());
+        table.codeBuffer = std::move(codes);
+    }
+    if (IsNumeric(table) && !table.numberBuffer) {
+        auto numbers = std::make_shared<PFocal_NumericExtractBuffer>(table);
+        GLOG_TRY(numbers->Rewind());
+        table.numberBuffer = std::move(numbers);
+    }
+    return 0;
+}
+
 ErrorCode Create(GFocal_Handle handle, bool missingValues, GFocal_ExtractKind kind, const GFocal_ExtractInfo& extract)
 {
     return PFocal_CallUnlocked(handle, [&](PFocal_Table& table) -> ErrorCode {
@@ -43,7 +58,7 @@ ErrorCode Create(GFocal_Handle handle, bool missingValues, GFocal_ExtractKind ki
         if (missingValues) table.information.missingMode |= PFOCAL_KEEP_MISSING;
         table.changed = true;
         GLOG_TRY(table.WriteExtractRecord());
-        return extract.codeStorage == GFocal_CodeStorage::Packed ? table.OpenExtractBuffers() : 0;
+        return extract.codeStorage == GFocal_CodeStorage::Packed ? OpenBuffers(table) : 0;
     });
 }
 
@@ -103,22 +118,7 @@ ErrorCode PFocal_Table::ReadExtractRecord()
     // One that was never written can still be.
     extract.writable =
         extract.bitsPerCode == 0 && extract.codeStorage == GFocal_CodeStorage::Undecided && extract.recordCount == 0;
-    return OpenExtractBuffers();
-}
-
-ErrorCode PFocal_Table::OpenExtractBuffers()
-{
-    if (!codeBuffer) {
-        auto codes = std::make_shared<PFocal_CodedExtractBuffer>(*this);
-        GLOG_TRY(codes->Rewind());
-        codeBuffer = std::move(codes);
-    }
-    if (IsNumeric(*this) && !numberBuffer) {
-        auto numbers = std::make_shared<PFocal_NumericExtractBuffer>(*this);
-        GLOG_TRY(numbers->Rewind());
-        numberBuffer = std::move(numbers);
-    }
-    return 0;
+    return OpenBuffers(*this);
 }
 
 ErrorCode PFocal_Table::CloseExtractBuffers(bool save)

@@ -293,34 +293,15 @@ ErrorCode GFocal_SetFieldWidth(GFocal_Handle handle, int32_t dimension, int32_t 
 
 // ---- The fields that label the items, one for each language ----
 
-ErrorCode PFocal_Table::FindLabelField(int32_t dimension, int32_t language, int32_t& index) const
-{
-    const int32_t slot = FindLanguageSlot(language);
-    if (slot < 0) return GLOG_FAIL(5603);
-    const PFocal_Dimension& state = Dimension(dimension);
-    index = state.Language(slot).labelField;
-    return index >= 0 && static_cast<size_t>(index) < state.fields.size() ? 0 : GLOG_FAIL(5611);
-}
-
-ErrorCode PFocal_Table::StoreLabelField(int32_t dimension, int32_t language, int32_t index)
-{
-    const int32_t slot = FindLanguageSlot(language);
-    if (slot < 0) return GLOG_FAIL(5603);
-    PFocal_Dimension& state = Dimension(dimension);
-    const int32_t owner = state.Field(index).language;
-    if (owner != 0 && FindLanguageSlot(owner) != slot) return GLOG_FAIL(5615);
-    state.Language(slot).labelField = index;
-    changed = true;
-    return 0;
-}
-
 ErrorCode GFocal_GetLabelField(GFocal_Handle handle, int32_t dimension, int32_t language, int32_t& field)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        int32_t index = 0;
-        GLOG_TRY(table.FindLabelField(dimension, language, index));
-        PFocal_FieldRecord& record = table.Dimension(dimension).Field(index);
+        GLOG_TRY(PFocal_CheckLanguage(table, language));
+        PFocal_Dimension& state = table.Dimension(dimension);
+        const int32_t index = state.Language(table.FindLanguageSlot(language)).labelField;
+        if (index < 0 || index >= std::ssize(state.fields)) return GLOG_FAIL(5611);
+        PFocal_FieldRecord& record = state.Field(index);
         if (PFocal_IsSystemField(record.name)) return GLOG_FAIL(5582);
         // What labels the items is a label, whatever was stored.
         record.flags &= ~(PFOCAL_NOT_LABEL | PFOCAL_HIDDEN_FIELD);
@@ -336,7 +317,12 @@ ErrorCode GFocal_SetLabelField(GFocal_Handle handle, int32_t dimension, int32_t 
         GLOG_TRY(table.CheckField(dimension, field, index));
         if (table.readOnlyFile) return GLOG_FAIL(5593);
         GLOG_TRY(PFocal_CheckLanguage(table, language));
-        GLOG_TRY(table.StoreLabelField(dimension, language, index));
+        const int32_t slot = table.FindLanguageSlot(language);
+        PFocal_Dimension& state = table.Dimension(dimension);
+        const int32_t owner = state.Field(index).language;
+        if (owner != 0 && table.FindLanguageSlot(owner) != slot) return GLOG_FAIL(5615);
+        state.Language(slot).labelField = index;
+        table.changed = true;
         return 0;
     });
 }

@@ -252,15 +252,12 @@ struct PFocal_Table
     ErrorCode CheckField(int32_t dimension, int32_t field, int32_t& index) const;
     ErrorCode CheckItemField(int32_t dimension, int32_t field, int32_t item, int32_t& index) const;
     ErrorCode CheckTimeSeries() const;
-    ErrorCode UserFieldToIndex(int32_t dimension, int32_t field, int32_t& index) const;
     ErrorCode OpenFieldBlocks(int32_t dimension, int32_t index, PFocal_FieldBlocks& blocks) const;
     ErrorCode CheckedCellIndex(std::span<const int32_t> positions, uint32_t& cell) const;
     // 5000 for a language that the table does not have, 5595 for a text that its format has no room for.
     ErrorCode SetTitle(int32_t language, const CString& text);
     ErrorCode SetAuthor(int32_t language, const CString& text);
     ErrorCode SetCategory(int32_t language, const CString& text);
-    ErrorCode Lock(GFocal_LockMode mode, bool readOnlyHandle);
-    void Unlock(GFocal_LockMode mode);
 
     // Between the file and the state.
     ErrorCode MakeHandle(GFocal_Handle& handle, GFocal_OpenMode mode) const;
@@ -268,14 +265,12 @@ struct PFocal_Table
     ErrorCode ReadFileId();
     ErrorCode ReadDimensionDirectory();
     ErrorCode ReadFileInformation();
-    ErrorCode ReadFieldDirectories();
     ErrorCode ReadFieldDirectory(int32_t dimension);
     ErrorCode ReadLanguageTable();
     ErrorCode ReadIdTexts();
     ErrorCode SetDefaultLanguage();
     ErrorCode FinishOpen();
     ErrorCode WriteBack(); // all that changed, into the container
-    ErrorCode WriteFieldDirectories();
     ErrorCode WriteFieldDirectory(int32_t dimension);
     ErrorCode WriteFileId();
     ErrorCode WriteLanguageTable();
@@ -283,12 +278,8 @@ struct PFocal_Table
     ErrorCode WriteFileInformation();
     // The code field with its first block, from the exponent and the item count of a normal dimension.
     ErrorCode CreateDimensionSubfile(int32_t dimension);
-    ErrorCode Rename(std::string_view newPath);
-    ErrorCode MoveTo(std::string_view newPath);
 
     // Dimensions.
-    ErrorCode CreateDimension(const CString& name, int32_t position);
-    ErrorCode DeleteDimension(int32_t dimension);
     ErrorCode ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity, int32_t language);
     ErrorCode RenumberMapLinks(int32_t dimension, bool inserted);
 
@@ -298,24 +289,16 @@ struct PFocal_Table
     ErrorCode BuildCodeIndex(int32_t dimension);
     void DropCodeIndex(int32_t dimension);
     ErrorCode FindItemByCode(int32_t dimension, std::string_view code, int32_t& item, bool& found);
-    ErrorCode GetItemByCode(int32_t dimension, std::string_view code, int32_t& item); // 5607 with its message
-    ErrorCode CheckItemCode(int32_t dimension, std::string_view code, bool& exists);
-    ErrorCode SetGroup(int32_t dimension, int32_t item, int32_t kind, std::span<const int32_t> members,
-                       const CString* formula, bool check);
-    ErrorCode DeleteGroup(int32_t dimension, int32_t item);
 
     // Fields. `index` is the place in the directory.
     ErrorCode AddField(int32_t dimension, const CString& name, int32_t type, int32_t language, int32_t& index,
                        bool check);
     ErrorCode DeleteField(int32_t dimension, int32_t index);
-    ErrorCode FindLabelField(int32_t dimension, int32_t language, int32_t& index) const;
-    ErrorCode StoreLabelField(int32_t dimension, int32_t language, int32_t index);
 
     // The stored view.
     ErrorCode LoadView();
     ErrorCode SaveView();
     ErrorCode ResetView();
-    void SetDefaultLayout();
     void InsertViewDimension(int32_t dimension);
     void RemoveViewDimension();
     void OnViewItemAdded(int32_t dimension);
@@ -332,7 +315,6 @@ struct PFocal_Table
     // Record extracts.
     ErrorCode ReadExtractRecord();
     ErrorCode WriteExtractRecord();
-    ErrorCode OpenExtractBuffers();
     ErrorCode CloseExtractBuffers(bool save);
 
     // Missing values and footnotes, whose changes are written at once.

@@ -243,15 +243,13 @@ ErrorCode StoreGroup(PFocal_Table& table, int32_t dimension, int32_t item, PFoca
     return 0;
 }
 
-} // namespace
-
-ErrorCode PFocal_Table::SetGroup(int32_t dimension, int32_t item, int32_t kind, std::span<const int32_t> members,
-                                 const CString* formula, bool check)
+ErrorCode SetGroup(PFocal_Table& table, int32_t dimension, int32_t item, int32_t kind, std::span<const int32_t> members,
+                   const CString* formula, bool check)
 {
     if (members.empty()) return GLOG_FAIL(5652);
     if (4 * members.size() + PFocal_GroupRecord::HeadSize >= GIfile_Array::MaxSize) return GLOG_FAIL(5614);
     if (kind == GFOCAL_FORMULA && !formula) return GLOG_FAIL(5008);
-    PFocal_Dimension& state = Dimension(dimension);
+    PFocal_Dimension& state = table.Dimension(dimension);
     for (const int32_t member : members)
         if (!state.HasItem(member)) return GLOG_FAIL(5600);
 
@@ -267,8 +265,8 @@ ErrorCode PFocal_Table::SetGroup(int32_t dimension, int32_t item, int32_t kind, 
     const bool checkedBefore = state.groupsChecked;
     const bool othersChecked = checkedBefore || state.groups.size() == 1;
     state.groupsChecked = false;
-    ErrorCode code = check ? CheckChanged(*this, dimension, item, othersChecked) : 0;
-    if (code == 0) code = StoreGroup(*this, dimension, item, group);
+    ErrorCode code = check ? CheckChanged(table, dimension, item, othersChecked) : 0;
+    if (code == 0) code = StoreGroup(table, dimension, item, group);
     if (code != 0) {
         if (wasDefined)
             group = std::move(before);
@@ -284,6 +282,8 @@ ErrorCode PFocal_Table::SetGroup(int32_t dimension, int32_t item, int32_t kind, 
     return 0;
 }
 
+} // namespace
+
 ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item)
 {
     PFocal_Dimension& state = table.Dimension(dimension);
@@ -298,13 +298,6 @@ ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item)
     GLOG_TRY(values.Save());
     state.groups.erase(group);
     GLOG_TRY(GIfile_WriteComponent(table.file.get(), Subfile(dimension), component, GIfile_Array()));
-    return 0;
-}
-
-ErrorCode PFocal_Table::DeleteGroup(int32_t dimension, int32_t item)
-{
-    GLOG_TRY(PFocal_DropGroup(*this, dimension, item));
-    PFocal_MarkGroups(Dimension(dimension));
     return 0;
 }
 
@@ -382,7 +375,7 @@ ErrorCode GFocal_SetFormula(GFocal_Handle handle, int32_t dimension, int32_t ite
         }
         // The oldest format has no computed items.
         if (table.format == 41) GLOG_TRY(PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT));
-        GLOG_TRY(table.SetGroup(dimension, item, GFOCAL_FORMULA, operands, &formula, check));
+        GLOG_TRY(SetGroup(table, dimension, item, GFOCAL_FORMULA, operands, &formula, check));
         return 0;
     });
 }
@@ -409,7 +402,7 @@ ErrorCode GFocal_SetGroup(GFocal_Handle handle, int32_t dimension, int32_t item,
         GLOG_TRY(table.CheckItem(dimension, item));
         if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
         if (kind != GFOCAL_GROUP && kind != GFOCAL_COLLECTION) return GLOG_FAIL(5633);
-        GLOG_TRY(table.SetGroup(dimension, item, kind, members, nullptr, check));
+        GLOG_TRY(SetGroup(table, dimension, item, kind, members, nullptr, check));
         return 0;
     });
 }
@@ -418,7 +411,8 @@ ErrorCode GFocal_DeleteGroup(GFocal_Handle handle, int32_t dimension, int32_t it
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        GLOG_TRY(table.DeleteGroup(dimension, item));
+        GLOG_TRY(PFocal_DropGroup(table, dimension, item));
+        PFocal_MarkGroups(table.Dimension(dimension));
         return 0;
     });
 }

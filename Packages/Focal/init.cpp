@@ -94,13 +94,44 @@ PFocal_Table* PFocal_HandleTable::FindByPath(std::string_view path) const
 
 // ---- Locks ----
 
+namespace {
+
+ErrorCode Lock(PFocal_Table& table, GFocal_LockMode mode, bool readOnlyHandle)
+{
+    switch (mode) {
+    case GFocal_LockMode::None:
+        break;
+    case GFocal_LockMode::Read:
+        table.lock.AcquireRead();
+        break;
+    case GFocal_LockMode::Write:
+        if (readOnlyHandle || table.readOnlyFile || table.HasFlag(PFOCAL_LOCKED)) return GLOG_FAIL(5593);
+        [[fallthrough]];
+    case GFocal_LockMode::Owned:
+    case GFocal_LockMode::WriteUnchecked:
+        table.lock.AcquireWrite();
+        break;
+    }
+    return 0;
+}
+
+void Unlock(PFocal_Table& table, GFocal_LockMode mode)
+{
+    if (mode == GFocal_LockMode::Read)
+        table.lock.ReleaseRead();
+    else if (mode != GFocal_LockMode::None)
+        table.lock.ReleaseWrite();
+}
+
+} // namespace
+
 ErrorCode PFocal_TableAccess::Enter(GFocal_Handle handle, GFocal_LockMode mode)
 {
     Leave();
     PFocal_Table* table = nullptr;
     GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
     if (PFocal_TheEngine().threadSafe) {
-        GLOG_TRY(table->Lock(mode, (handle & GFOCAL_READ_ONLY_BIT) != 0));
+        GLOG_TRY(Lock(*table, mode, (handle & GFOCAL_READ_ONLY_BIT) != 0));
         m_locked = true;
     }
     m_table = table;
@@ -110,36 +141,9 @@ ErrorCode PFocal_TableAccess::Enter(GFocal_Handle handle, GFocal_LockMode mode)
 
 void PFocal_TableAccess::Leave()
 {
-    if (m_locked) m_table->Unlock(m_mode);
+    if (m_locked) Unlock(*m_table, m_mode);
     m_locked = false;
     m_table = nullptr;
-}
-
-ErrorCode PFocal_Table::Lock(GFocal_LockMode mode, bool readOnlyHandle)
-{
-    switch (mode) {
-    case GFocal_LockMode::None:
-        break;
-    case GFocal_LockMode::Read:
-        lock.AcquireRead();
-        break;
-    case GFocal_LockMode::Write:
-        if (readOnlyHandle || readOnlyFile || HasFlag(PFOCAL_LOCKED)) return GLOG_FAIL(5593);
-        [[fallthrough]];
-    case GFocal_LockMode::Owned:
-    case GFocal_LockMode::WriteUnchecked:
-        lock.AcquireWrite();
-        break;
-    }
-    return 0;
-}
-
-void PFocal_Table::Unlock(GFocal_LockMode mode)
-{
-    if (mode == GFocal_LockMode::Read)
-        lock.ReleaseRead();
-    else if (mode != GFocal_LockMode::None)
-        lock.ReleaseWrite();
 }
 
 // Never gives up; what takes longer than a minute is logged.

@@ -46,6 +46,18 @@ void ItemAdded(PFocal_Table& table, int32_t dimension, int32_t item)
     if (!table.ViewsPeriods(dimension)) state.view.SetHidden(item, false);
 }
 
+ErrorCode CheckItemCode(PFocal_Table& table, int32_t dimension, std::string_view code, bool& exists)
+{
+    if (code.size() > GFOCAL_MOST_NAME) return GLOG_FAIL(5604);
+    GLOG_TRY(PFocal_CheckNameChars(code));
+    const int32_t type = table.Dimension(dimension).type;
+    if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5621);
+    if (type != GFOCAL_NORMAL_DIMENSION && type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(5000);
+    int32_t item = 0;
+    GLOG_TRY(table.FindItemByCode(dimension, code, item, exists));
+    return 0;
+}
+
 } // namespace
 
 // ---- Finding items ----
@@ -86,25 +98,6 @@ ErrorCode PFocal_Table::FindItemByCode(int32_t dimension, std::string_view code,
         found = values.GetCodeLength() == static_cast<int32_t>(code.size()) && values.GetCode().code == code;
         if (found) item = slot;
     }
-    return 0;
-}
-
-ErrorCode PFocal_Table::GetItemByCode(int32_t dimension, std::string_view code, int32_t& item)
-{
-    bool found = false;
-    GLOG_TRY(FindItemByCode(dimension, code, item, found));
-    return found ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_SUCH_CODE, 5607, code));
-}
-
-ErrorCode PFocal_Table::CheckItemCode(int32_t dimension, std::string_view code, bool& exists)
-{
-    if (code.size() > GFOCAL_MOST_NAME) return GLOG_FAIL(5604);
-    GLOG_TRY(PFocal_CheckNameChars(code));
-    const int32_t type = Dimension(dimension).type;
-    if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5621);
-    if (type != GFOCAL_NORMAL_DIMENSION && type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(5000);
-    int32_t item = 0;
-    GLOG_TRY(FindItemByCode(dimension, code, item, exists));
     return 0;
 }
 
@@ -163,7 +156,7 @@ ErrorCode GFocal_CheckItemCode(GFocal_Handle handle, int32_t dimension, const CS
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(table.CheckItemCode(dimension, code, exists));
+        GLOG_TRY(CheckItemCode(table, dimension, code, exists));
         return 0;
     });
 }
@@ -182,8 +175,9 @@ ErrorCode GFocal_GetItemByCode(GFocal_Handle handle, int32_t dimension, const CS
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        GLOG_TRY(table.GetItemByCode(dimension, code, item));
-        return 0;
+        bool found = false;
+        GLOG_TRY(table.FindItemByCode(dimension, code, item, found));
+        return found ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_SUCH_CODE, 5607, code));
     });
 }
 
@@ -228,7 +222,7 @@ ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& 
     if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
     GLOG_TRY(table.BuildCodeIndex(dimension));
     bool exists = false;
-    GLOG_TRY(table.CheckItemCode(dimension, code, exists));
+    GLOG_TRY(CheckItemCode(table, dimension, code, exists));
     if (exists) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, code));
 
     GLOG_TRY(PFocal_UseCurrentFormat(table));

@@ -161,17 +161,6 @@ PFocal_MapMembers::iterator PFocal_FindMapMember(PFocal_MapMembers& members, int
     return used != members.end() ? used : std::ranges::find(members, item, &PFocal_MapGroupEntry::index);
 }
 
-ErrorCode PFocal_FindMapOfItem(const PFocal_Table& table, int32_t item, int32_t& map)
-{
-    map = -1;
-    PFocal_MapDirectory directory;
-    GLOG_TRY(PFocal_ReadMapDirectory(table, directory));
-    return ForEachMapMember(table, directory, [&](int32_t candidate, int32_t member, bool& stop) {
-        stop = member == item;
-        if (stop) map = candidate;
-    });
-}
-
 ErrorCode PFocal_RemoveMapMember(PFocal_Table& table, int32_t map, int32_t item)
 {
     PFocal_MapMembers members;
@@ -193,7 +182,22 @@ ErrorCode PFocal_RemoveMapMember(PFocal_Table& table, int32_t map, int32_t item)
     return WriteDirectory(table, directory);
 }
 
-ErrorCode PFocal_RemoveMap(PFocal_Table& table, int32_t map)
+namespace {
+
+// -1 when no map shows the item.
+ErrorCode FindMapOfItem(const PFocal_Table& table, int32_t item, int32_t& map)
+{
+    map = -1;
+    PFocal_MapDirectory directory;
+    GLOG_TRY(PFocal_ReadMapDirectory(table, directory));
+    return ForEachMapMember(table, directory, [&](int32_t candidate, int32_t member, bool& stop) {
+        stop = member == item;
+        if (stop) map = candidate;
+    });
+}
+
+// 5667 without such a map.
+ErrorCode RemoveStoredMap(PFocal_Table& table, int32_t map)
 {
     PFocal_MapDirectory directory;
     GLOG_TRY(PFocal_ReadMapDirectory(table, directory));
@@ -208,15 +212,17 @@ ErrorCode PFocal_RemoveMap(PFocal_Table& table, int32_t map)
     return WriteDirectory(table, directory);
 }
 
+} // namespace
+
 ErrorCode PFocal_RemoveItemFromMaps(PFocal_Table& table, int32_t dimension, int32_t item)
 {
     if (table.Dimension(dimension).type != GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
     int32_t map = -1;
-    GLOG_TRY(PFocal_FindMapOfItem(table, item, map));
+    GLOG_TRY(FindMapOfItem(table, item, map));
     if (map >= 0) GLOG_TRY(PFocal_RemoveMapMember(table, map, item));
     PFocal_MapDirectory directory;
     GLOG_TRY(PFocal_ReadMapDirectory(table, directory));
-    if (HasMembers(directory, item)) GLOG_TRY(PFocal_RemoveMap(table, item));
+    if (HasMembers(directory, item)) GLOG_TRY(RemoveStoredMap(table, item));
     return 0;
 }
 
@@ -277,7 +283,7 @@ ErrorCode PFocal_MapCollection::RemoveMap(int32_t map)
 {
     return m_opening.Write([&](PFocal_Table& table) -> ErrorCode {
         if (m_groups.Contains(map)) return GLOG_FAIL(5668);
-        return m_editable ? PFocal_RemoveMap(table, map) : GLOG_FAIL(5667);
+        return m_editable ? RemoveStoredMap(table, map) : GLOG_FAIL(5667);
     });
 }
 
@@ -333,7 +339,7 @@ ErrorCode PFocal_MapCollection::FindContainingMap(int32_t item, bool& found, GPt
 {
     return m_opening.Read([&](PFocal_Table& table) -> ErrorCode {
         int32_t map = -1;
-        if (m_editable) GLOG_TRY(PFocal_FindMapOfItem(table, item, map));
+        if (m_editable) GLOG_TRY(FindMapOfItem(table, item, map));
         found = map >= 0;
         return found ? GetMap(map, group) : 0;
     });
@@ -343,7 +349,7 @@ ErrorCode PFocal_MapCollection::IsContained(int32_t item, bool& contained) const
 {
     return m_opening.Read([&](PFocal_Table& table) -> ErrorCode {
         int32_t map = -1;
-        if (m_editable) GLOG_TRY(PFocal_FindMapOfItem(table, item, map));
+        if (m_editable) GLOG_TRY(FindMapOfItem(table, item, map));
         contained = map >= 0;
         return 0;
     });

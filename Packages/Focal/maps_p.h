@@ -72,10 +72,7 @@ ErrorCode PFocal_ReadMapMembers(const PFocal_Table& table, int32_t map, PFocal_M
 ErrorCode PFocal_WriteMapMembers(PFocal_Table& table, int32_t map, PFocal_MapMembers& members);
 // The end when the item is no member. A removed member's place has number 0, which is also an item.
 PFocal_MapMembers::iterator PFocal_FindMapMember(PFocal_MapMembers& members, int32_t item);
-// -1 when no map shows the item.
-ErrorCode PFocal_FindMapOfItem(const PFocal_Table& table, int32_t item, int32_t& map);
 ErrorCode PFocal_RemoveMapMember(PFocal_Table& table, int32_t map, int32_t item); // 5666
-ErrorCode PFocal_RemoveMap(PFocal_Table& table, int32_t map);                     // 5667
 
 using PFocal_MapPolygon = std::vector<GPoint_Point>;
 

@@ -10,13 +10,23 @@
 
 // Merging two tables: the files, and the texts of the table as a whole.
 
+std::vector<PFocal_CommonLanguage> PFocal_FindCommonLanguages(const PFocal_Table& target, const PFocal_Table& source)
+{
+    std::vector<PFocal_CommonLanguage> common;
+    for (size_t slot = 0; slot < target.languages.size(); ++slot) {
+        const int32_t language = target.languages[slot].record.language;
+        const int32_t other = source.FindLanguageSlot(language);
+        if (other >= 0) common.push_back({language, slot, static_cast<size_t>(other)});
+    }
+    return common;
+}
+
 namespace {
 
 constexpr int32_t MostKeywordBytes = 1091;
 
 // Beside the table, under its name with another ending. What an earlier merge left there goes.
-ErrorCode PFocal_MakeMergeCopy(PFocal_Table& target, const std::string& path, std::string_view source,
-                               std::string& copy)
+ErrorCode MakeMergeCopy(PFocal_Table& target, const std::string& path, std::string_view source, std::string& copy)
 {
     const std::string_view name = Path::Name(path);
     const size_t ending = name.rfind('.');
@@ -31,6 +41,23 @@ ErrorCode PFocal_MakeMergeCopy(PFocal_Table& target, const std::string& path, st
     return GIfile_Compact(target.file.get(), copy);
 }
 
+// A text that the source does not have takes none away.
+ErrorCode MergeTexts(PFocal_Table& target, PFocal_Table& source)
+{
+    for (const auto& [language, to, from] : PFocal_FindCommonLanguages(target, source)) {
+        const PFocal_Language& texts = source.languages[from];
+        if (!texts.title.IsEmpty()) GLOG_TRY(target.SetTitle(language, texts.title));
+        if (!texts.author.IsEmpty()) GLOG_TRY(target.SetAuthor(language, texts.author));
+        if (!texts.category.IsEmpty()) GLOG_TRY(target.SetCategory(language, texts.category));
+        CString keywords, notes;
+        GLOG_TRY(PFocal_GetKeywords(source, language, keywords, MostKeywordBytes));
+        if (!keywords.IsEmpty()) GLOG_TRY(PFocal_SetKeywords(target, language, keywords));
+        GLOG_TRY(GFocal_GetFileNotes(source.slot, language, notes, GFOCAL_MOST_NOTES));
+        if (!notes.IsEmpty()) GLOG_TRY(GFocal_SetFileNotes(target.slot, language, notes));
+    }
+    return 0;
+}
+
 ErrorCode MergeInto(GFocal_Handle handle, std::string_view sourcePath, GFocal_MergeQuestion* question)
 {
     PFocal_Table* target = nullptr;
@@ -39,7 +66,7 @@ ErrorCode MergeInto(GFocal_Handle handle, std::string_view sourcePath, GFocal_Me
     GLOG_TRY(source.Open(sourcePath));
     GLOG_TRY(PFocal_FlushCellBuffer(*source));
     std::vector<PFocal_ItemMap> maps;
-    GLOG_TRY(PFocal_MergeTexts(*target, *source));
+    GLOG_TRY(MergeTexts(*target, *source));
     GLOG_TRY(PFocal_MergeDimensions(*target, *source, maps));
     GLOG_TRY(PFocal_MergeCells(*target, *source, maps, question));
     GLOG_TRY(source.Close());
@@ -79,7 +106,7 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
         const std::string path = table->path;
         const std::string file = std::filesystem::canonical(path); // which the path may be a link to
         std::string copy;
-        GLOG_TRY(PFocal_MakeMergeCopy(*table, file, sourcePath, copy));
+        GLOG_TRY(MakeMergeCopy(*table, file, sourcePath, copy));
         GFocal_Handle merged = GFOCAL_NO_TABLE;
         const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
             GLOG_TRY(GFocal_Open(copy, GFocal_OpenMode::Write, merged));
@@ -92,34 +119,4 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
         }
         return Replace(handle, path, file, copy);
     });
-}
-
-// ---- Texts ----
-
-std::vector<PFocal_CommonLanguage> PFocal_FindCommonLanguages(const PFocal_Table& target, const PFocal_Table& source)
-{
-    std::vector<PFocal_CommonLanguage> common;
-    for (size_t slot = 0; slot < target.languages.size(); ++slot) {
-        const int32_t language = target.languages[slot].record.language;
-        const int32_t other = source.FindLanguageSlot(language);
-        if (other >= 0) common.push_back({language, slot, static_cast<size_t>(other)});
-    }
-    return common;
-}
-
-// A text that the source does not have takes none away.
-ErrorCode PFocal_MergeTexts(PFocal_Table& target, PFocal_Table& source)
-{
-    for (const auto& [language, to, from] : PFocal_FindCommonLanguages(target, source)) {
-        const PFocal_Language& texts = source.languages[from];
-        if (!texts.title.IsEmpty()) GLOG_TRY(target.SetTitle(language, texts.title));
-        if (!texts.author.IsEmpty()) GLOG_TRY(target.SetAuthor(language, texts.author));
-        if (!texts.category.IsEmpty()) GLOG_TRY(target.SetCategory(language, texts.category));
-        CString keywords, notes;
-        GLOG_TRY(PFocal_GetKeywords(source, language, keywords, MostKeywordBytes));
-        if (!keywords.IsEmpty()) GLOG_TRY(PFocal_SetKeywords(target, language, keywords));
-        GLOG_TRY(GFocal_GetFileNotes(source.slot, language, notes, GFOCAL_MOST_NOTES));
-        if (!notes.IsEmpty()) GLOG_TRY(GFocal_SetFileNotes(target.slot, language, notes));
-    }
-    return 0;
 }

@@ -132,8 +132,8 @@ std::vector<PFocal_CommonLanguage> FindTextLanguages(const PFocal_Table& target,
     return {{0, 0, static_cast<size_t>(source.TextSlot(GLANG_ENGLISH))}};
 }
 
-ErrorCode PFocal_MatchDefinitions(PFocal_Table& target, const PFocal_Table& source, Definitions& definitions,
-                                  GFocal_MergeQuestion* question)
+ErrorCode MatchDefinitions(PFocal_Table& target, const PFocal_Table& source, Definitions& definitions,
+                           GFocal_MergeQuestion* question)
 {
     PFocal_Annotations &to = *target.annotations, &from = *source.annotations;
     const bool hasFootnotes = from.footnotes->GetCount() != 0;
@@ -269,7 +269,7 @@ ErrorCode PFocal_MergeCells(PFocal_Table& target, PFocal_Table& source, const st
                             GFocal_MergeQuestion* question)
 {
     Definitions definitions;
-    GLOG_TRY(PFocal_MatchDefinitions(target, source, definitions, question));
+    GLOG_TRY(MatchDefinitions(target, source, definitions, question));
     if (!source.HasData()) return 0; // it has no cells that could replace any
     if ((source.information.missingMode & PFOCAL_KEEP_MISSING) != 0) PFocal_KeepMissingValues(target);
     return CellMerge(target, source, maps, definitions).Run();

@@ -12,7 +12,7 @@
 namespace {
 
 // The format that the version stands for. 5681 for the version of a newer program.
-ErrorCode PFocal_CheckIdVersion(const GIfile_Array& component, const PFocal_IdRecord& id, int32_t& format)
+ErrorCode CheckIdVersion(const GIfile_Array& component, const PFocal_IdRecord& id, int32_t& format)
 {
     for (const auto& [version, number] : PFOCAL_FORMATS)
         if (id.version == version) {
@@ -41,7 +41,7 @@ ErrorCode OpenContainer(PFocal_Table& table, std::string_view path, GFocal_OpenM
 }
 
 // Into a new state of the handle table.
-ErrorCode PFocal_OpenTable(PFocal_Table& table, std::string_view path, GFocal_OpenMode mode, bool exclusive)
+ErrorCode OpenTable(PFocal_Table& table, std::string_view path, GFocal_OpenMode mode, bool exclusive)
 {
     GLOG_TRY(OpenContainer(table, path, mode, exclusive));
     table.path = path;
@@ -63,7 +63,7 @@ ErrorCode GFocal_Open(std::string_view path, GFocal_OpenMode mode, GFocal_Handle
         PFocal_Table* table = nullptr;
         GLOG_TRY(engine.tables.AllocSlot(table));
         const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
-            GLOG_TRY(PFocal_OpenTable(*table, path, mode, exclusive));
+            GLOG_TRY(OpenTable(*table, path, mode, exclusive));
             return table->MakeHandle(handle, mode);
         });
         if (code != 0) {
@@ -122,7 +122,7 @@ ErrorCode GFocal_IsTableFile(std::string_view path, bool& isTable)
         PFocal_IdRecord id;
         int32_t format = 0;
         isTable = GIfile_ReadComponent(file.get(), PFOCAL_INFO, PFOCAL_ID, component) == 0 &&
-                  PFocal_CheckFileId(component, id) == 0 && PFocal_CheckIdVersion(component, id, format) == 0;
+                  PFocal_CheckFileId(component, id) == 0 && CheckIdVersion(component, id, format) == 0;
         return 0;
     });
 }
@@ -142,7 +142,8 @@ ErrorCode PFocal_Table::Read()
     GLOG_TRY(ReadDimensionDirectory());
     GLOG_TRY(ReadFileInformation());
     if (HasFlag(PFOCAL_CODED_EXTRACT)) GLOG_TRY(ReadExtractRecord());
-    GLOG_TRY(ReadFieldDirectories());
+    for (int32_t i = 0; i < DimensionCount(); ++i)
+        GLOG_TRY(ReadFieldDirectory(i));
     GLOG_TRY(ReadLanguageTable());
     GLOG_TRY(ReadIdTexts());
     GLOG_TRY(FinishOpen());
@@ -160,7 +161,7 @@ ErrorCode PFocal_Table::ReadFileId()
     PFocal_IdRecord id;
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_INFO, PFOCAL_ID, component));
     GLOG_TRY(PFocal_CheckFileId(component, id));
-    return PFocal_CheckIdVersion(component, id, format);
+    return CheckIdVersion(component, id, format);
 }
 
 ErrorCode PFocal_Table::ReadDimensionDirectory()
@@ -203,13 +204,6 @@ ErrorCode PFocal_Table::ReadFileInformation()
     view.periodicity = information.periodicity;
     view.fiscalMonth = information.viewFiscalMonthLessOne + 1;
     if (view.fiscalMonth < 1 || view.fiscalMonth > 12) view.fiscalMonth = 1;
-    return 0;
-}
-
-ErrorCode PFocal_Table::ReadFieldDirectories()
-{
-    for (int32_t i = 0; i < DimensionCount(); ++i)
-        GLOG_TRY(ReadFieldDirectory(i));
     return 0;
 }
 

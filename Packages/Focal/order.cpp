@@ -94,10 +94,9 @@ ErrorCode SortConvertedPeriods(PFocal_Table& table, const PFocal_TimeSeriesConve
     return 0;
 }
 
-} // namespace
-
-ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
-                                std::vector<int32_t>& shown, std::vector<int32_t>& items)
+// The converter may be inactive.
+ErrorCode GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
+                         std::vector<int32_t>& shown, std::vector<int32_t>& items)
 {
     shown.clear();
     items.clear();
@@ -124,12 +123,14 @@ ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConv
     return 0;
 }
 
+} // namespace
+
 ErrorCode GFocal_GetSortedItems(GFocal_Handle handle, int32_t dimension, std::vector<int32_t>& items)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         std::vector<int32_t> shown;
-        return PFocal_GetSortedItems(table, {}, dimension, shown, items);
+        return GetSortedItems(table, {}, dimension, shown, items);
     });
 }
 
@@ -140,7 +141,7 @@ ErrorCode GFocal_GetSortedViewItems(GFocal_Handle handle, const GTscalc_Settings
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view, dimension));
-        GLOG_TRY(PFocal_GetSortedItems(table, converter, dimension, shown, items));
+        GLOG_TRY(GetSortedItems(table, converter, dimension, shown, items));
         return 0;
     });
 }

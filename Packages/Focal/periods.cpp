@@ -111,16 +111,6 @@ ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t 
     });
 }
 
-ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int32_t& day)
-{
-    PFocal_FieldValues values;
-    GLOG_TRY(values.Open(table, dimension, 0));
-    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5000);
-    GLOG_TRY(values.Seek(item));
-    day = values.GetDay();
-    return 0;
-}
-
 ErrorCode PFocal_UpdateDateRange(PFocal_Table& table)
 {
     if (!PFocal_HasTimeSeries(table)) return 0;
@@ -137,6 +127,20 @@ ErrorCode PFocal_UpdateDateRange(PFocal_Table& table)
     table.information.lastDate = last;
     return 0;
 }
+
+namespace {
+
+ErrorCode GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int32_t& day)
+{
+    PFocal_FieldValues values;
+    GLOG_TRY(values.Open(table, dimension, 0));
+    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5000);
+    GLOG_TRY(values.Seek(item));
+    day = values.GetDay();
+    return 0;
+}
+
+} // namespace
 
 ErrorCode GFocal_FindItemByDate(GFocal_Handle handle, int32_t dimension, int32_t day, int32_t& item, bool& found)
 {
@@ -178,7 +182,7 @@ ErrorCode GFocal_GetItemDate(GFocal_Handle handle, int32_t dimension, int32_t it
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
-        GLOG_TRY(PFocal_GetItemDate(table, dimension, item, day));
+        GLOG_TRY(GetItemDate(table, dimension, item, day));
         return 0;
     });
 }
@@ -238,7 +242,7 @@ ErrorCode GFocal_GetViewItem(GFocal_Handle handle, const GTscalc_Settings& view,
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view, dimension));
         if (!converter.IsConverting()) {
-            GLOG_TRY(PFocal_GetItemDate(table, dimension, position, day));
+            GLOG_TRY(GetItemDate(table, dimension, position, day));
             return 0;
         }
         if (position < 0 || position >= converter.GetPeriodCount()) return GLOG_FAIL(5029);

@@ -187,19 +187,19 @@ std::vector<int32_t> ListUndecided(std::span<const int32_t> items, std::span<con
     return places;
 }
 
-// Looks at the items in these slots, given in rising order.
+// Looks at the items in these slots, given in rising order, and calls decide(i, match) for each.
+template <class Decide>
 ErrorCode MatchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, const GFocal_ItemSearch& search,
-                     std::span<const int32_t> slots, std::vector<bool>& matches)
+                     std::span<const int32_t> slots, Decide&& decide)
 {
     FieldMatcher matcher(search);
-    matches.resize(slots.size());
     if (search.field < 0) {
         if (search.positions.size() != table.dimensions.size()) return GLOG_FAIL(5000);
         std::vector<double> values(slots.size());
         GLOG_TRY(
             PFocal_ReadCellsAlong(table, converter, search.dimension, search.positions, slots, values.data(), nullptr));
         for (size_t i = 0; i < slots.size(); ++i)
-            matches[i] = matcher.InRange(values[i]);
+            decide(i, matcher.InRange(values[i]));
         return 0;
     }
 
@@ -208,7 +208,7 @@ ErrorCode MatchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& conv
     if (converter.IsConverting() && search.dimension == table.DimensionCount() - 1) {
         for (size_t i = 0; i < slots.size(); ++i) {
             if (slots[i] >= converter.GetPeriodCount()) return GLOG_FAIL(5600);
-            matches[i] = matcher.InRange(converter.GetFirstDay(slots[i]));
+            decide(i, matcher.InRange(converter.GetFirstDay(slots[i])));
         }
         return 0;
     }
@@ -218,7 +218,7 @@ ErrorCode MatchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& conv
         bool match = false;
         GLOG_TRY(values.Seek(slots[i]));
         GLOG_TRY(matcher.Match(values, match));
-        matches[i] = match;
+        decide(i, match);
     }
     return 0;
 }
@@ -238,13 +238,12 @@ ErrorCode SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& con
         if (search.add ? items[i] >= 0 : items[i] < 0) results[i] = search.add ? Match : NoMatch;
 
     const std::vector<int32_t> places = ListUndecided(items, results);
-    std::vector<int32_t> slots;
-    for (const int32_t place : places)
-        slots.push_back(PFocal_SlotOf(items[static_cast<size_t>(place)]));
-    std::vector<bool> matches;
-    GLOG_TRY(MatchItems(table, converter, search, slots, matches));
-    for (size_t i = 0; i < places.size(); ++i)
-        results[static_cast<size_t>(places[i])] = matches[i] ? Match : NoMatch;
+    std::vector<int32_t> slots(places.size());
+    std::ranges::transform(places, slots.begin(),
+                           [&](int32_t place) { return PFocal_SlotOf(items[static_cast<size_t>(place)]); });
+    GLOG_TRY(MatchItems(table, converter, search, slots, [&](size_t i, bool match) {
+        results[static_cast<size_t>(places[i])] = match ? Match : NoMatch;
+    }));
 
     if (std::ranges::find(results, Match) == results.end()) return ERROR_CANCELLED;
     shown.clear();

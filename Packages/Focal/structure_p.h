@@ -83,24 +83,14 @@ private:
     std::deque<std::string> m_ownTexts;
 };
 
-// Texts of several items at once, one for each; each block is read once. `most` limits every text: 5616 for a number
-// that does not fit.
-ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32_t language, int32_t periodicity,
-                                   int32_t yearStart, int32_t index, std::span<const int32_t> items,
-                                   std::vector<CString>& texts, int32_t most);
+// 5616 for a number that does not fit.
 ErrorCode PFocal_GetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t language, int32_t index, int32_t item,
                                   CString& text, int32_t most);
-// The labels of periods that a view converts.
-ErrorCode PFocal_FormatConvertedPeriods(const PFocal_TimeSeriesConverter& converter, int32_t language,
-                                        std::span<const int32_t> positions, std::vector<CString>& texts, int32_t most);
 // Every item with its value; booleans are "1" and "0".
 ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t language,
                                  GFocal_ItemTextVisitor visit);
 ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item,
                                   const CString& text, int32_t language);
-// As exporters write it.
-ErrorCode PFocal_FormatItemValue(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item, CString& text,
-                                 int32_t most);
 // 5000 for a field other than of whole numbers.
 ErrorCode PFocal_SetItemFieldNumber(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item, int32_t value);
 // Every item with its value; the visitor may change it. 5624 for a field other than of whole numbers.
@@ -111,22 +101,16 @@ inline int32_t PFocal_SlotOf(int32_t entry)
 {
     return entry < 0 ? ~entry : entry;
 }
-// The order in which the items are shown; see GFocal_GetSortedViewItems. The converter may be inactive.
-ErrorCode PFocal_GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
-                                std::vector<int32_t>& shown, std::vector<int32_t>& items);
 
 // ---- focaldim ----
 
 // -1 when no dimension has the name in any language.
 int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CString& name);
-// 5587 for an empty name and one of more than 16 characters.
-ErrorCode PFocal_CheckDimensionName(const CString& name);
 
 // ---- codes: items ----
 
 // Looks through the periods; for a time series only.
 ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item, bool& found);
-ErrorCode PFocal_GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int32_t& day);
 // The code, or the label of a period. 5596 when it is cut.
 ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item, CString& code,
                              int32_t most = GFOCAL_MOST_NAME);

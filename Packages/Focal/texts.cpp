@@ -133,11 +133,10 @@ ErrorCode StoreDate(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& 
     return 0;
 }
 
-} // namespace
-
-ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32_t language, int32_t periodicity,
-                                   int32_t yearStart, int32_t index, std::span<const int32_t> items,
-                                   std::vector<CString>& texts, int32_t most)
+// Texts of several items at once, one for each. `most` limits every text: 5616 for a number that does not fit.
+ErrorCode GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32_t language, int32_t periodicity,
+                            int32_t yearStart, int32_t index, std::span<const int32_t> items,
+                            std::vector<CString>& texts, int32_t most)
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
@@ -152,29 +151,30 @@ ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32
     return values.ForEachOf(items, [&](size_t i) { return WriteValue(values, words, texts[i], most); });
 }
 
+// The labels of periods that a view converts.
+ErrorCode FormatConvertedPeriods(const PFocal_TimeSeriesConverter& converter, int32_t language,
+                                 std::span<const int32_t> positions, std::vector<CString>& texts, int32_t most)
+{
+    const GTscalc_Settings& settings = converter.GetSettings();
+    texts.resize(positions.size());
+    for (size_t i = 0; i < positions.size(); ++i) {
+        if (positions[i] < 0 || positions[i] >= converter.GetPeriodCount()) return GLOG_FAIL(5000);
+        GLOG_TRY(GJdate_FormatPeriod(converter.GetFirstDay(positions[i]), settings.GetTargetPeriodicity(),
+                                     settings.GetFiscalMonth(), language, texts[i]));
+        texts[i].Truncate(std::max(most, 0));
+    }
+    return 0;
+}
+
+} // namespace
+
 ErrorCode PFocal_GetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t language, int32_t index, int32_t item,
                                   CString& text, int32_t most)
 {
     std::vector<CString> texts;
-    GLOG_TRY(PFocal_GetItemFieldTexts(table, dimension, language, table.information.periodicity, 1, index, {&item, 1},
-                                      texts, most));
+    GLOG_TRY(GetItemFieldTexts(table, dimension, language, table.information.periodicity, 1, index, {&item, 1}, texts,
+                               most));
     text = std::move(texts[0]);
-    return 0;
-}
-
-ErrorCode PFocal_FormatItemValue(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item, CString& text,
-                                 int32_t most)
-{
-    PFocal_FieldValues values;
-    GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() == GFOCAL_DATE) {
-        CString type;
-        if (GFt_GetFieldTypeName(GFOCAL_DATE, type, PFocal_FirstLanguage(table)) == 0) GLog_SetMessage(type);
-        return GLOG_FAIL(5000);
-    }
-    GLOG_TRY(values.Seek(item));
-    if (values.GetType() == GFOCAL_CODE && values.GetCodeLength() > most) return GLOG_FAIL(5616);
-    GLOG_TRY(WriteValue(values, {0, 0, 1, "YES", "NO"}, text, most));
     return 0;
 }
 
@@ -190,20 +190,6 @@ ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t
         GLOG_TRY(WriteValue(values, words, text, std::numeric_limits<int32_t>::max()));
         return visit(item, text, stop);
     });
-}
-
-ErrorCode PFocal_FormatConvertedPeriods(const PFocal_TimeSeriesConverter& converter, int32_t language,
-                                        std::span<const int32_t> positions, std::vector<CString>& texts, int32_t most)
-{
-    const GTscalc_Settings& settings = converter.GetSettings();
-    texts.resize(positions.size());
-    for (size_t i = 0; i < positions.size(); ++i) {
-        if (positions[i] < 0 || positions[i] >= converter.GetPeriodCount()) return GLOG_FAIL(5000);
-        GLOG_TRY(GJdate_FormatPeriod(converter.GetFirstDay(positions[i]), settings.GetTargetPeriodicity(),
-                                     settings.GetFiscalMonth(), language, texts[i]));
-        texts[i].Truncate(std::max(most, 0));
-    }
-    return 0;
 }
 
 ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item,
@@ -323,7 +309,16 @@ ErrorCode GFocal_GetItemValueText(GFocal_Handle handle, int32_t dimension, int32
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
         GLOG_TRY(table.CheckItemField(dimension, field, item, index));
-        GLOG_TRY(PFocal_FormatItemValue(table, dimension, index, item, text, most));
+        PFocal_FieldValues values;
+        GLOG_TRY(values.Open(table, dimension, index));
+        if (values.GetType() == GFOCAL_DATE) {
+            CString type;
+            if (GFt_GetFieldTypeName(GFOCAL_DATE, type, PFocal_FirstLanguage(table)) == 0) GLog_SetMessage(type);
+            return GLOG_FAIL(5000);
+        }
+        GLOG_TRY(values.Seek(item));
+        if (values.GetType() == GFOCAL_CODE && values.GetCodeLength() > most) return GLOG_FAIL(5616);
+        GLOG_TRY(WriteValue(values, {0, 0, 1, "YES", "NO"}, text, most));
         return 0;
     });
 }
@@ -359,13 +354,13 @@ ErrorCode GFocal_GetViewItemFieldTexts(GFocal_Handle handle, const GTscalc_Setti
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view, dimension));
         if (converter.IsConverting()) {
-            GLOG_TRY(PFocal_FormatConvertedPeriods(converter, language, positions, texts, most));
+            GLOG_TRY(FormatConvertedPeriods(converter, language, positions, texts, most));
             return 0;
         }
         for (const int32_t item : positions)
             GLOG_TRY(table.CheckItem(dimension, item));
-        GLOG_TRY(PFocal_GetItemFieldTexts(table, dimension, language, table.information.periodicity,
-                                          view.GetFiscalMonth(), index, positions, texts, most));
+        GLOG_TRY(GetItemFieldTexts(table, dimension, language, table.information.periodicity, view.GetFiscalMonth(),
+                                   index, positions, texts, most));
         return 0;
     });
 }

@@ -18,7 +18,7 @@ ErrorCode Refuse(ErrorCode code, GErrmsg_Message message, const GLog_Place& plac
     return GLog_LogError(code, place);
 }
 
-ErrorCode PFocal_RewriteId(PFocal_Table& table, int32_t number, PFocal_Undo& undo)
+ErrorCode RewriteId(PFocal_Table& table, int32_t number, PFocal_Undo& undo)
 {
     GIfile_Array component;
     PFocal_IdRecord id;
@@ -35,12 +35,12 @@ ErrorCode PFocal_RewriteId(PFocal_Table& table, int32_t number, PFocal_Undo& und
 }
 
 // Gives every Id of the file the form of a format, which then is the table's.
-ErrorCode PFocal_RewriteIds(PFocal_Table& table, int32_t format)
+ErrorCode RewriteIds(PFocal_Table& table, int32_t format)
 {
     PFocal_Undo undo(table);
     const int32_t old = std::exchange(table.format, format);
     for (const PFocal_Language& language : table.languages)
-        if (const ErrorCode code = PFocal_RewriteId(table, language.record.id, undo)) {
+        if (const ErrorCode code = RewriteId(table, language.record.id, undo)) {
             table.format = old;
             return GLOG_FAIL(code);
         }
@@ -48,7 +48,7 @@ ErrorCode PFocal_RewriteIds(PFocal_Table& table, int32_t format)
     return 0;
 }
 
-ErrorCode PFocal_CheckFormat41(const PFocal_Table& table)
+ErrorCode CheckFormat41(const PFocal_Table& table)
 {
     for (const PFocal_Dimension& dimension : table.dimensions) {
         if (dimension.Slots() > MostSlots41) return Refuse(5682, GErrmsg_Message::TooManyItemsForOldFormat);
@@ -65,7 +65,7 @@ ErrorCode PFocal_CheckFormat41(const PFocal_Table& table)
     return 0;
 }
 
-ErrorCode PFocal_CheckFormat52(const PFocal_Table& table)
+ErrorCode CheckFormat52(const PFocal_Table& table)
 {
     for (const PFocal_Dimension& dimension : table.dimensions) {
         const auto last = std::find_if(dimension.flags.rbegin(), dimension.flags.rend(),
@@ -77,7 +77,7 @@ ErrorCode PFocal_CheckFormat52(const PFocal_Table& table)
 }
 
 // Format 42 keeps neither missing values nor footnotes, and no cell block with a trailer.
-ErrorCode PFocal_ConvertTo42From52(PFocal_Table& table)
+ErrorCode ConvertTo42From52(PFocal_Table& table)
 {
     for (const int32_t subfile : {PFOCAL_MISSING_VALUES, PFOCAL_FOOTNOTES}) {
         int32_t count = 0;
@@ -85,13 +85,13 @@ ErrorCode PFocal_ConvertTo42From52(PFocal_Table& table)
         if (count > 0) return GLOG_FAIL(5012);
     }
     GLOG_TRY(GIfile_SetAllowCompressed(table.file.get(), false));
-    return PFocal_RewriteIds(table, 42);
+    return RewriteIds(table, 42);
 }
 
 ErrorCode StepTo52From42(PFocal_Table& table)
 {
     GLOG_TRY(GIfile_SetAllowCompressed(table.file.get(), true));
-    const ErrorCode code = PFocal_RewriteIds(table, 52);
+    const ErrorCode code = RewriteIds(table, 52);
     if (code != 0) (void)GIfile_SetAllowCompressed(table.file.get(), false);
     return code;
 }
@@ -104,25 +104,25 @@ ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t target)
         const bool newer = PFocal_FormatRank(target) > PFocal_FormatRank(table.format);
         switch (table.format) {
         case 41:
-            GLOG_TRY(PFocal_RewriteIds(table, 42));
+            GLOG_TRY(RewriteIds(table, 42));
             break;
         case 42:
             if (newer) {
                 GLOG_TRY(StepTo52From42(table));
                 break;
             }
-            GLOG_TRY(PFocal_CheckFormat41(table));
-            GLOG_TRY(PFocal_RewriteIds(table, 41));
+            GLOG_TRY(CheckFormat41(table));
+            GLOG_TRY(RewriteIds(table, 41));
             break;
         case 52:
             if (newer)
-                GLOG_TRY(PFocal_RewriteIds(table, GFOCAL_CURRENT_FORMAT));
+                GLOG_TRY(RewriteIds(table, GFOCAL_CURRENT_FORMAT));
             else
-                GLOG_TRY(PFocal_ConvertTo42From52(table));
+                GLOG_TRY(ConvertTo42From52(table));
             break;
         default:
-            GLOG_TRY(PFocal_CheckFormat52(table));
-            GLOG_TRY(PFocal_RewriteIds(table, 52));
+            GLOG_TRY(CheckFormat52(table));
+            GLOG_TRY(RewriteIds(table, 52));
         }
     }
     return 0;

@@ -46,15 +46,22 @@ void PFocal_ViewDimension::SetHidden(int32_t slot, bool hide)
 
 // ---- Defaults, and what changes of the structure do to the view ----
 
-void PFocal_Table::SetDefaultLayout()
+namespace {
+
+void SetDefaultLayout(PFocal_Table& table)
 {
-    view.columns.clear();
-    view.rows.clear();
-    view.layers.clear();
-    const int32_t count = DimensionCount();
+    table.view.columns.clear();
+    table.view.rows.clear();
+    table.view.layers.clear();
+    const int32_t count = table.DimensionCount();
     for (int32_t dimension = 0; dimension < count; ++dimension)
-        (dimension == count - 1 ? view.columns : dimension == count - 2 ? view.rows : view.layers).push_back(dimension);
+        (dimension == count - 1   ? table.view.columns
+         : dimension == count - 2 ? table.view.rows
+                                  : table.view.layers)
+            .push_back(dimension);
 }
+
+} // namespace
 
 ErrorCode PFocal_Table::ResetView()
 {
@@ -62,7 +69,7 @@ ErrorCode PFocal_Table::ResetView()
     view.periodicity = information.periodicity;
     for (PFocal_Dimension& dimension : dimensions)
         dimension.view.Reset(dimension.Slots());
-    SetDefaultLayout();
+    SetDefaultLayout(*this);
     return 0;
 }
 
@@ -70,13 +77,13 @@ void PFocal_Table::InsertViewDimension(int32_t dimension)
 {
     ResetViewDimension(dimension);
     changed = true;
-    SetDefaultLayout();
+    SetDefaultLayout(*this);
 }
 
 void PFocal_Table::RemoveViewDimension()
 {
     changed = true;
-    SetDefaultLayout();
+    SetDefaultLayout(*this);
 }
 
 void PFocal_Table::ResetViewDimension(int32_t dimension)

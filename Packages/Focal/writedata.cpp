@@ -132,36 +132,6 @@ ErrorCode PFocal_WriteCells(PFocal_Table& table, std::span<const uint32_t> cells
     return WriteRun(table, run);
 }
 
-ErrorCode PFocal_BufferCell(PFocal_Table& table, uint32_t cell, double value, uint8_t code,
-                            const GFocal_CellFootnotes* footnotes, int32_t mode)
-{
-    if (!table.cellBuffer) {
-        auto made = std::make_shared<PFocal_CellBuffer>();
-        made->capacity = static_cast<size_t>(bufferSize / BytesPerBufferedCell);
-        made->cells.reserve(made->capacity);
-        made->codes.reserve(made->capacity);
-        made->values.reserve(made->capacity);
-        GLOG_TRY(made->footnotes.Reset(table.slot, made->capacity));
-        table.cellBuffer = std::move(made);
-    }
-    PFocal_CellBuffer& buffer = *table.cellBuffer;
-    if (buffer.mode != mode) {
-        GLOG_TRY(PFocal_FlushCellBuffer(table));
-        buffer.mode = mode;
-    }
-    // A flush that failed has left the buffer full.
-    if (buffer.cells.size() >= buffer.capacity) GLOG_TRY(PFocal_FlushCellBuffer(table));
-
-    if (footnotes) GLOG_TRY(buffer.footnotes.Set(buffer.cells.size(), footnotes->Get(0)));
-    buffer.cells.push_back(cell);
-    buffer.codes.push_back(code);
-    buffer.values.push_back(value);
-    table.changed = true;
-    table.SetFlag(PFOCAL_NO_DATA, false);
-    if (buffer.cells.size() == buffer.capacity) GLOG_TRY(PFocal_FlushCellBuffer(table));
-    return 0;
-}
-
 ErrorCode PFocal_FlushCellBuffer(PFocal_Table& table)
 {
     if (!table.cellBuffer || table.cellBuffer->cells.empty()) return 0;
@@ -238,6 +208,40 @@ ErrorCode GFocal_SetCellValues(GFocal_Handle handle, GFocal_PositionLists positi
     });
 }
 
+namespace {
+
+ErrorCode BufferCell(PFocal_Table& table, uint32_t cell, double value, uint8_t code,
+                     const GFocal_CellFootnotes* footnotes, int32_t mode)
+{
+    if (!table.cellBuffer) {
+        auto made = std::make_shared<PFocal_CellBuffer>();
+        made->capacity = static_cast<size_t>(bufferSize / BytesPerBufferedCell);
+        made->cells.reserve(made->capacity);
+        made->codes.reserve(made->capacity);
+        made->values.reserve(made->capacity);
+        GLOG_TRY(made->footnotes.Reset(table.slot, made->capacity));
+        table.cellBuffer = std::move(made);
+    }
+    PFocal_CellBuffer& buffer = *table.cellBuffer;
+    if (buffer.mode != mode) {
+        GLOG_TRY(PFocal_FlushCellBuffer(table));
+        buffer.mode = mode;
+    }
+    // A flush that failed has left the buffer full.
+    if (buffer.cells.size() >= buffer.capacity) GLOG_TRY(PFocal_FlushCellBuffer(table));
+
+    if (footnotes) GLOG_TRY(buffer.footnotes.Set(buffer.cells.size(), footnotes->Get(0)));
+    buffer.cells.push_back(cell);
+    buffer.codes.push_back(code);
+    buffer.values.push_back(value);
+    table.changed = true;
+    table.SetFlag(PFOCAL_NO_DATA, false);
+    if (buffer.cells.size() == buffer.capacity) GLOG_TRY(PFocal_FlushCellBuffer(table));
+    return 0;
+}
+
+} // namespace
+
 ErrorCode GFocal_PutCell(GFocal_Handle handle, std::span<const int32_t> items, double value, uint8_t missing,
                          int32_t mode, const GFocal_CellFootnotes* footnotes)
 {
@@ -245,7 +249,7 @@ ErrorCode GFocal_PutCell(GFocal_Handle handle, std::span<const int32_t> items, d
         if (items.size() != table.dimensions.size()) return GLOG_FAIL(5000);
         for (size_t i = 0; i < items.size(); ++i)
             if (items[i] < 0 || items[i] >= table.dimensions[i].Slots()) return GLOG_FAIL(5600);
-        GLOG_TRY(PFocal_BufferCell(table, PFocal_CellIndex(table, items), value, missing, footnotes, mode));
+        GLOG_TRY(BufferCell(table, PFocal_CellIndex(table, items), value, missing, footnotes, mode));
         return 0;
     });
 }
