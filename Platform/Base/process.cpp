@@ -33,6 +33,9 @@ SystemError StartProcess(std::span<const std::string> arguments, std::string_vie
     sigset_t none;
     sigemptyset(&none);
     posix_spawnattr_setsigmask(&attributes, &none);
+    // Whoever reads what this program writes does not wait for the end of the other.
+    for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+        posix_spawn_file_actions_addopen(&actions, stream, "/dev/null", O_RDWR, 0);
     const std::string where(folder);
     if (!where.empty()) posix_spawn_file_actions_addchdir_np(&actions, where.c_str());
 
