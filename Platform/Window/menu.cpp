@@ -1,5 +1,4 @@
 #include "Platform/Base/module.h"
-#include "Platform/Base/path.h"
 #include "Platform/Window/window_p.h"
 
 CTestHooks& TestHooks()
@@ -149,9 +148,7 @@ static bool AddRecentFiles(QMenu& menu, CWnd& owner)
     for (int i = 0; i < program->GetRecentFiles().GetSize(); ++i) {
         const std::string path = program->GetRecentFiles()[i];
         if (path.empty()) continue;
-        QString shown = QString::fromUtf8(path);
-        if (shown.contains(QChar::ReplacementCharacter)) shown = ToQt(Path::Shown(path)); // not named in UTF-8
-        shown = menu.fontMetrics().elidedText(shown, Qt::ElideMiddle, 400);
+        const QString shown = menu.fontMetrics().elidedText(PathToQt(path), Qt::ElideMiddle, 400);
         QAction* const action = menu.addAction(QStringLiteral("&%1 %2").arg(i + 1).arg(Doubled(shown)));
         QObject::connect(action, &QAction::triggered, [guard = owner.Guard(), i] {
             Enter(guard.Get(), WM_COMMAND, RecentFile1 + static_cast<UINT>(i));
