@@ -341,12 +341,16 @@ ErrorCode PFildlg_Dialog::DoOK(bool& close)
     close = false;
     const CWnd* const focus = GetFocus();
     const bool inFolder = focus == GetDlgItem(IDC_FILE_FOLDER), inName = focus == GetDlgItem(IDC_FILE_NAME);
-    // What goes wrong here is in the log, and the user can choose again.
-    if (m_selected && !inFolder && !(inName && m_selected->isFolder))
-        Confirm(Path::Join(m_folder, m_selected->name), close);
-    else
-        ConfirmTyped(inFolder ? IDC_FILE_FOLDER : IDC_FILE_NAME, close);
-    if (!close && inName) Item<CEdit>(IDC_FILE_NAME).SetSel(0, -1); // the next name replaces it
+    const UINT field = inFolder ? IDC_FILE_FOLDER : IDC_FILE_NAME;
+    const bool isListed = m_selected && !inFolder && !(inName && m_selected->isFolder);
+    const ErrorCode code =
+        isListed ? Confirm(Path::Join(m_folder, m_selected->name), close) : ConfirmTyped(field, close);
+    if (close) return 0;
+    // A name that is too long, for one. The user can choose again.
+    if (code != 0 && code != ERROR_CANCELLED)
+        GLangm_MessageBox(Shell::Kind::Warning, m_saves ? IDS_FILE_NOT_REPLACED : IDS_FILE_TO_OPEN_MISSING,
+                          Item(field).GetWindowText());
+    if (inName) Item<CEdit>(IDC_FILE_NAME).SetSel(0, -1); // the next name replaces it
     return 0;
 }
 

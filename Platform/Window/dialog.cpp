@@ -580,8 +580,9 @@ static CSize MeasureBoxText(const CString& text)
     const auto measure = [&](int width) {
         return metrics.boundingRect(QRect(0, 0, width, 1), Qt::TextWordWrap, ToQt(text)).size();
     };
-    const QSize size = measure(std::max(400, measure(400).width()));
-    return {size.width(), size.height()};
+    const int widest = std::max(400, GetScreenRect().Width() - 200);
+    const int width = std::clamp(measure(400).width(), 400, widest);
+    return {std::min(measure(width).width(), widest), measure(width).height()};
 }
 
 int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT flags)

@@ -214,6 +214,7 @@ TEST_F(FileDialogs, SavingAsksBeforeItReplacesAndTouchesNothing)
                   Drive::AnswerNext(IDYES);
                   EXPECT_GE(Refused(d, "held.csv").Find("held.csv"), 0) << "somebody has it open";
                   Drive::ChooseItem(d, IDC_FILE_TYPE, d.Item<CComboBox>(IDC_FILE_TYPE).GetLBText(1));
+                  Refused(d, std::string(300, 'n')); // longer than names can be
                   Refused(d, "../new/plain", IDNO);
                   Drive::AnswerNext(IDYES);
                   Enter(d, "../new/plain");
