@@ -33,7 +33,7 @@ struct Records : GEvcnst_ValueSource
             value = age[current];
         else
             value = (field.place == 0 ? sex : region)[current];
-        return ERROR_NONE;
+        return 0;
     }
 };
 

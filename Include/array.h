@@ -23,7 +23,7 @@ public:
     virtual ErrorCode GetCount(uint32_t& count) const
     {
         count = m_count;
-        return ERROR_NONE;
+        return 0;
     }
     virtual ErrorCode GetAt(uint32_t index, T& value) const = 0;
     virtual ErrorCode GetAll(std::vector<T>& values) const = 0;
@@ -38,7 +38,7 @@ public:
         GPtr_Object* clone = nullptr;
         GLOG_TRY(Clone(clone));
         copy = dynamic_cast<Level*>(clone);
-        if (copy) return ERROR_NONE;
+        if (copy) return 0;
         delete clone;
         return GLOG_FAIL(5012);
     }
@@ -51,13 +51,13 @@ public:
             if (made.Create() != 0 || m_constraints.Assign(made.GetObject()) != 0) return GLOG_FAIL(5000);
         }
         GLOG_TRY(constraints.Assign(m_constraints));
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode SetConstraints(const GPtr_SmartPointer<GArray_Constraints>& constraints)
     {
         if (!constraints) return GLOG_FAIL(5008);
         GLOG_TRY(m_constraints.Assign(constraints));
-        return ERROR_NONE;
+        return 0;
     }
 
 protected:

@@ -37,7 +37,7 @@ public:
         GLOG_TRY(band.SetLow(lowEnd, low));
         GLOG_TRY(band.SetHigh(highEnd, high));
         *this = band;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode SetLow(GBandEnd end, Bound value)
     {
@@ -45,7 +45,7 @@ public:
         if (!(BeginAt(end, value) < GetEnd())) return GLOG_FAIL(6810);
         m_lowEnd = end;
         m_low = value;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode SetHigh(GBandEnd end, Bound value)
     {
@@ -53,7 +53,7 @@ public:
         if (!(GetBegin() < EndAt(end, value))) return GLOG_FAIL(6810);
         m_highEnd = end;
         m_high = value;
-        return ERROR_NONE;
+        return 0;
     }
     void RemoveLow()
     {
@@ -73,13 +73,13 @@ public:
     {
         if (m_lowEnd == GBandEnd::None) return GLOG_FAIL(6811);
         low = m_low;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode GetHigh(Bound& high) const
     {
         if (m_highEnd == GBandEnd::None) return GLOG_FAIL(6811);
         high = m_high;
-        return ERROR_NONE;
+        return 0;
     }
 
     // The band that stands for missing values: two open ends at one number, so that it holds none.

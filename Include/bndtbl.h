@@ -35,7 +35,7 @@ public:
         const Entry* const entry = FindBand(id);
         if (!entry) return GLOG_FAIL(5831);
         m_entries.erase(m_entries.begin() + (entry - m_entries.data()));
-        return ERROR_NONE;
+        return 0;
     }
     void RemoveAll() { m_entries.clear(); }
 
@@ -57,7 +57,7 @@ public:
         if (!entry) return GLOG_FAIL(5831);
         return GLog_Guard([&]() -> ErrorCode {
             band = entry->band;
-            return ERROR_NONE;
+            return 0;
         });
     }
 
@@ -76,7 +76,7 @@ protected:
         return GLog_Guard([&]() -> ErrorCode {
             m_entries.insert(m_entries.begin() + place, Entry{m_nextId, std::move(band)});
             id = m_nextId++;
-            return ERROR_NONE;
+            return 0;
         });
     }
 

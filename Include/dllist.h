@@ -30,7 +30,7 @@ public:
         if (!m_node) return GLOG_FAIL(6900);
         return GLog_Guard([&]() -> ErrorCode {
             value = Node()->m_value;
-            return ERROR_NONE;
+            return 0;
         });
     }
     ErrorCode SetValue(const T& value)
@@ -39,7 +39,7 @@ public:
         return GLog_Guard([&]() -> ErrorCode {
             T copy(value); // whole before the old value goes
             Node()->m_value = std::move(copy);
-            return ERROR_NONE;
+            return 0;
         });
     }
     // The cursor stays on its node, which then follows the new one.
@@ -65,7 +65,7 @@ private:
         GDllist_Node* neighbour = nullptr;
         GLOG_TRY((m_node->*step)(found, neighbour));
         if (found) GLOG_TRY(target.Attach(neighbour));
-        return ERROR_NONE;
+        return 0;
     }
 };
 
@@ -140,14 +140,14 @@ private:
     {
         return GLog_Guard([&]() -> ErrorCode {
             node = new GDllist_TNode<T>(list, value);
-            return ERROR_NONE;
+            return 0;
         });
     }
     static ErrorCode Point(GDllist_Node* node, bool& found, GDllist_TNodeRef<T>& place)
     {
         found = node != nullptr;
         if (found) GLOG_TRY(place.Attach(node));
-        return ERROR_NONE;
+        return 0;
     }
 };
 

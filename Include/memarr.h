@@ -39,7 +39,7 @@ public:
     // Makes the target equal to the source, in a fresh buffer. A failure leaves the target empty.
     static ErrorCode CopyInto(const GMemarr_Buffer& source, GMemarr_Buffer& target)
     {
-        if (&source == &target) return ERROR_NONE;
+        if (&source == &target) return 0;
         const std::span<const T> elements = source.Elements();
         return target.Replace(source.m_count, [&](T* first) { std::ranges::copy(elements, first); });
     }
@@ -59,14 +59,14 @@ public:
         if (index >= this->m_count) return GLOG_FAIL(5029);
         return GLog_Guard([&]() -> ErrorCode {
             value = m_slots[index];
-            return ERROR_NONE;
+            return 0;
         });
     }
     ErrorCode GetAll(std::vector<T>& values) const override
     {
         return GLog_Guard([&]() -> ErrorCode {
             values.assign(begin(), end());
-            return ERROR_NONE;
+            return 0;
         });
     }
     ErrorCode Remove(uint32_t index, uint32_t count) override
@@ -93,7 +93,7 @@ public:
         GLOG_TRY(Resize(count));
         for (uint32_t i = 0; i < this->m_count; ++i)
             GLOG_TRY(source.GetAt(i, m_slots[i]));
-        return ERROR_NONE;
+        return 0;
     }
 
     // More or fewer elements at the end. New ones hold whatever their slots held: the caller sets them.
@@ -115,7 +115,7 @@ protected:
         GLOG_TRY(Resize(before + count));
         const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
             store(begin() + before);
-            return ERROR_NONE;
+            return 0;
         });
         if (code != 0) Resize(before);
         return code;
@@ -139,7 +139,7 @@ protected:
             GLOG_TRY(GrowBy(1));
             end()[-1] = std::move(element);
             std::rotate(begin() + index, end() - 1, end());
-            return ERROR_NONE;
+            return 0;
         });
     }
 
@@ -156,7 +156,7 @@ private:
         if (capacity != m_slots.size())
             GLOG_TRY(AllocateBuffer(capacity, static_cast<uint32_t>(std::min<uint64_t>(count, this->m_count))));
         this->m_count = static_cast<uint32_t>(count);
-        return ERROR_NONE;
+        return 0;
     }
 
     // A buffer of so many slots in which only the first elements stay.
@@ -172,7 +172,7 @@ private:
             m_slots.resize(kept); // the spare slots let go of what they held
             m_slots.resize(capacity);
             if (capacity < m_slots.capacity() / 4) m_slots.shrink_to_fit();
-            return ERROR_NONE;
+            return 0;
         });
     }
 
@@ -218,14 +218,14 @@ public:
     static ErrorCode Create(GMemarr_Array*& array)
     {
         array = new (std::nothrow) GMemarr_Array;
-        return array ? ERROR_NONE : GLOG_FAIL(5008);
+        return array ? 0 : GLOG_FAIL(5008);
     }
     ErrorCode Clone(GPtr_Object*& clone) const override
     {
         clone = nullptr;
         return GLog_Guard([&]() -> ErrorCode {
             clone = new GMemarr_Array(*this);
-            return ERROR_NONE;
+            return 0;
         });
     }
 
@@ -252,7 +252,7 @@ public:
         if (index > this->m_count) return GLOG_FAIL(5029);
         GLOG_TRY(GMemarr_Array::AppendCopies(count, value));
         std::rotate(this->begin() + index, this->end() - count, this->end());
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode Fill(uint32_t count, const T& value) override
     {
@@ -268,7 +268,7 @@ public:
         if (index >= this->m_count) return GLOG_FAIL(5029);
         return GLog_Guard([&]() -> ErrorCode {
             this->begin()[index] = value;
-            return ERROR_NONE;
+            return 0;
         });
     }
 };
@@ -283,14 +283,14 @@ public:
     static ErrorCode Create(GMemarr_PointerArray*& array)
     {
         array = new (std::nothrow) GMemarr_PointerArray;
-        return array ? ERROR_NONE : GLOG_FAIL(5008);
+        return array ? 0 : GLOG_FAIL(5008);
     }
     ErrorCode Clone(GPtr_Object*& clone) const override
     {
         clone = nullptr;
         return GLog_Guard([&]() -> ErrorCode {
             clone = new GMemarr_PointerArray(*this);
-            return ERROR_NONE;
+            return 0;
         });
     }
 
@@ -318,7 +318,7 @@ public:
         if (index >= this->m_count) return GLOG_FAIL(5029);
         GLOG_TRY(CheckUnique(pointer));
         this->begin()[index] = pointer;
-        return ERROR_NONE;
+        return 0;
     }
 
 private:
@@ -326,6 +326,6 @@ private:
     {
         for (const Pointer& element : *this)
             if (element.GetObject() == pointer.GetObject()) return GLOG_FAIL(5501);
-        return ERROR_NONE;
+        return 0;
     }
 };

@@ -44,24 +44,24 @@ public:
     {
         if (!m_held) return GLOG_FAIL(8822);
         count = m_references;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode IsShared(bool& shared) const
     {
         if (!m_held) return GLOG_FAIL(8822);
         shared = m_references > 1;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode IsShareable(bool& shareable) const
     {
         if (!m_held) return GLOG_FAIL(8822);
         shareable = m_shareable;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode IsSmartPointer(bool& held) const
     {
         held = m_held;
-        return ERROR_NONE;
+        return 0;
     }
 
     // From now on a further pointer gets a copy. Pointers that share the object already go on doing so.
@@ -69,7 +69,7 @@ public:
     {
         if (!m_held) return GLOG_FAIL(8822);
         m_shareable = false;
-        return ERROR_NONE;
+        return 0;
     }
 
     // One owner at a time may write: 5017 for every other, and for the owner's own second try. Nothing waits.
@@ -79,20 +79,20 @@ public:
         if (m_lockOwner) return GLOG_FAIL(5017);
         if (!owner) return GLOG_FAIL(5008);
         m_lockOwner = owner;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode UnLockThis(GPtr_Lockable* owner)
     {
         if (!m_held) return GLOG_FAIL(8822);
         if (m_lockOwner && m_lockOwner != owner) return GLOG_FAIL(5017);
         m_lockOwner = nullptr;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode IsThisWritable(const GPtr_Lockable* owner, bool& writable) const
     {
         if (!m_held) return GLOG_FAIL(8822);
         writable = !m_lockOwner || m_lockOwner == owner;
-        return ERROR_NONE;
+        return 0;
     }
 
 private:
@@ -103,14 +103,14 @@ private:
         if (!m_held) return GLOG_FAIL(8822);
         if (!m_shareable && m_references > 0) return GLOG_FAIL(8821);
         ++m_references;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode DeleteReference()
     {
         if (!m_held) return GLOG_FAIL(8822);
         if (m_references == 0) return GLOG_FAIL(8820);
         if (--m_references == 0) Release();
-        return ERROR_NONE;
+        return 0;
     }
     void Release() { delete this; }
     void SetSmartPointer() { m_held = true; }
@@ -127,21 +127,21 @@ inline ErrorCode GPtr_Lockable::AddObjectReference(GPtr_Object* object)
 {
     if (!object) return GLOG_FAIL(5008);
     GLOG_TRY(object->AddReference());
-    return ERROR_NONE;
+    return 0;
 }
 
 inline ErrorCode GPtr_Lockable::DeleteObjectReference(GPtr_Object* object)
 {
     if (!object) return GLOG_FAIL(5008);
     GLOG_TRY(object->DeleteReference());
-    return ERROR_NONE;
+    return 0;
 }
 
 inline ErrorCode GPtr_Lockable::ReleaseObject(GPtr_Object* object)
 {
     if (!object) return GLOG_FAIL(5008);
     object->Release();
-    return ERROR_NONE;
+    return 0;
 }
 
 inline void GPtr_Lockable::SetObjectSmartPointer(GPtr_Object& object)
@@ -204,22 +204,22 @@ public:
             ReleaseObject(object);
             return GLog_LogError(code);
         }
-        return ERROR_NONE;
+        return 0;
     }
 
     // Holds the given object, or its copy, or nothing. A failure (8822 for an object that no smart pointer made, or
     // that of the copy) changes nothing.
     ErrorCode Assign(T* object)
     {
-        if (object == m_object) return ERROR_NONE;
+        if (object == m_object) return 0;
         if (object) GLOG_TRY(Refer(object));
         Replace(object);
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode Assign(const GPtr_SmartPointer& other)
     {
         GLOG_TRY(Assign(other.m_object));
-        return ERROR_NONE;
+        return 0;
     }
     // As Assign; a failure is only logged.
     GPtr_SmartPointer& operator=(const GPtr_SmartPointer& other)
@@ -237,19 +237,19 @@ public:
     {
         if (!m_object) return GLOG_FAIL(5007);
         GLOG_TRY(Base()->LockThis(this));
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode UnLock() override
     {
         if (!m_object) return GLOG_FAIL(5007);
         GLOG_TRY(Base()->UnLockThis(this));
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode IsWritable(bool& writable) const override
     {
         if (!m_object) return GLOG_FAIL(5007);
         GLOG_TRY(Base()->IsThisWritable(this, writable));
-        return ERROR_NONE;
+        return 0;
     }
 
     const T* operator->() const { return &**this; }
@@ -287,7 +287,7 @@ private:
             object = copy;
         }
         GLOG_TRY(AddObjectReference(object));
-        return ERROR_NONE;
+        return 0;
     }
 
     // The old object goes last: its destructor may come back to this very pointer.

@@ -21,7 +21,7 @@ public:
     ErrorCode SetComparator(Comparator* comparator)
     {
         GLOG_TRY(m_comparator.Assign(comparator));
-        return ERROR_NONE;
+        return 0;
     }
 
     // 9820 without a comparator.
@@ -43,7 +43,7 @@ public:
         if (!this->m_comparator) return GLOG_FAIL(9820);
         uint32_t count = 0;
         GLOG_TRY(array.GetCount(count));
-        if (count < 2) return ERROR_NONE;
+        if (count < 2) return 0;
 
         // The larger part of every range waits, so that no more than 30 ever do.
         std::array<Range, 30> waiting;
@@ -64,7 +64,7 @@ public:
             else if (depth > 0)
                 range = waiting[--depth];
             else
-                return ERROR_NONE;
+                return 0;
         }
     }
 
@@ -100,7 +100,7 @@ private:
         GLOG_TRY(Swap(array, pivot, j));
         left = {range.low, j - 1};
         right = {i, range.high};
-        return ERROR_NONE;
+        return 0;
     }
 
     // Moves the greatest element to the end, again and again.
@@ -115,29 +115,29 @@ private:
             }
             GLOG_TRY(Swap(array, last, greatest));
         }
-        return ERROR_NONE;
+        return 0;
     }
 
     ErrorCode CompareAt(const GArray_Array<T>& array, uint32_t a, uint32_t b, uint32_t& result) const
     {
         result = COMP_EQUAL;
-        if (a == b) return ERROR_NONE;
+        if (a == b) return 0;
         T first{}, second{};
         GLOG_TRY(array.GetAt(a, first));
         GLOG_TRY(array.GetAt(b, second));
         GLOG_TRY(std::as_const(this->m_comparator)->Compare(first, second, result));
-        return ERROR_NONE;
+        return 0;
     }
 
     ErrorCode Swap(GArray_Array<T>& array, uint32_t a, uint32_t b) const
     {
-        if (a == b) return ERROR_NONE;
+        if (a == b) return 0;
         T first{}, second{};
         GLOG_TRY(array.GetAt(a, first));
         GLOG_TRY(array.GetAt(b, second));
         GLOG_TRY(array.SetAt(a, second));
         GLOG_TRY(array.SetAt(b, first));
-        return ERROR_NONE;
+        return 0;
     }
 };
 
@@ -147,7 +147,7 @@ inline ErrorCode GSort_BinarySearch(std::span<const int32_t> values, int32_t key
     const auto place = std::ranges::lower_bound(values, key);
     found = place != values.end() && *place == key;
     if (found) index = static_cast<int32_t>(place - values.begin());
-    return ERROR_NONE;
+    return 0;
 }
 
 // Sorts the values and drops those that repeat.
@@ -155,5 +155,5 @@ inline ErrorCode GSort_SortUnique(std::vector<int32_t>& values)
 {
     std::ranges::sort(values);
     values.erase(std::unique(values.begin(), values.end()), values.end());
-    return ERROR_NONE;
+    return 0;
 }

@@ -19,7 +19,7 @@ public:
     ErrorCode RequireStream(std::iostream*& stream) const
     {
         GLOG_TRY(GetStream(stream));
-        return stream ? ERROR_NONE : GLOG_FAIL(9302);
+        return stream ? 0 : GLOG_FAIL(9302);
     }
 };
 
@@ -44,7 +44,7 @@ public:
                 output->write(piece.data(), read);
                 if (output->fail()) return GLOG_FAIL(5005);
             }
-            return input.bad() ? GLOG_FAIL(5021) : ERROR_NONE;
+            return input.bad() ? GLOG_FAIL(5021) : 0;
         });
     }
 };
@@ -59,13 +59,13 @@ public:
         if (m_stream) return GLOG_FAIL(9301);
         return GLog_Guard([&]() -> ErrorCode {
             m_stream = std::make_unique<std::iostream>(buffer);
-            return ERROR_NONE;
+            return 0;
         });
     }
     ErrorCode GetStream(std::iostream*& stream) const override
     {
         stream = m_stream.get();
-        return ERROR_NONE;
+        return 0;
     }
 
     // What was written to a stream in memory, which can be written on.
@@ -73,7 +73,7 @@ public:
     {
         return GLog_Guard([&]() -> ErrorCode {
             text = CString(stream.view());
-            return ERROR_NONE;
+            return 0;
         });
     }
 

@@ -11,7 +11,7 @@ ErrorCode GUtil_New(T*& object, Arguments&&... arguments)
     object = nullptr;
     return GLog_Guard([&]() -> ErrorCode {
         object = new T(std::forward<Arguments>(arguments)...);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -19,5 +19,5 @@ template <class T>
 ErrorCode GUtil_Delete(T*& object)
 {
     delete std::exchange(object, nullptr);
-    return ERROR_NONE;
+    return 0;
 }

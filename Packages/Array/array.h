@@ -21,7 +21,7 @@ public:
     ErrorCode GetFlags(uint32_t& flags) const override
     {
         flags = 0;
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode GetFirstValue(int32_t& /*value*/) const override { return GLOG_FAIL(5505); }
     ErrorCode GetSecondValue(int32_t& /*value*/) const override { return GLOG_FAIL(5505); }

@@ -35,7 +35,7 @@ GBitvec_BitVector& GBitvec_BitVector::operator=(const GBitvec_BitVector& other)
 ErrorCode GBitvec_BitVector::GetCount(uint32_t& count) const
 {
     count = m_count;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GBitvec_BitVector::GetAll(std::vector<bool>&) const
@@ -60,7 +60,7 @@ ErrorCode GBitvec_BitVector::Clone(GPtr_Object*& clone) const
         auto copy = std::make_unique<GBitvec_BitVector>();
         GLOG_TRY(copy->Assign(*this));
         clone = copy.release();
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -91,7 +91,7 @@ ErrorCode GBitvec_BitVector::InsertCopies(uint32_t index, uint32_t count, const 
         WriteBits(index + left + count, piece, ReadBits(index + left, piece));
     }
     FillBits(index, count, value);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GBitvec_BitVector::Remove(uint32_t index, uint32_t count)
@@ -105,7 +105,7 @@ ErrorCode GBitvec_BitVector::Remove(uint32_t index, uint32_t count)
         from += piece;
     }
     CutTo(m_count - count);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GBitvec_BitVector::RemoveAll()
@@ -113,14 +113,14 @@ ErrorCode GBitvec_BitVector::RemoveAll()
     CutTo(0);
     m_setCount = 0;
     m_counted = true;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GBitvec_BitVector::Truncate(uint32_t count)
 {
     if (count > m_count) return GLOG_FAIL(5029);
     CutTo(count);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GBitvec_BitVector::Fill(uint32_t count, const bool& value)
@@ -138,14 +138,14 @@ ErrorCode GBitvec_BitVector::CountSet(uint32_t& count) const
         m_counted = true;
     }
     count = m_setCount;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GBitvec_BitVector::Assign(const GBitvec_BitVector& source)
 {
     return GLog_Guard([&]() -> ErrorCode {
         *this = source;
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -157,7 +157,7 @@ ErrorCode GBitvec_BitVector::AppendBits(uint32_t count, bool value)
         if (value) FillBits(m_count, count, true);
         if (value && m_counted) m_setCount += count;
         m_count += count;
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -201,5 +201,5 @@ void GBitvec_BitVector::CutTo(uint32_t count)
 ErrorCode GBitvec_BytesForBits(uint32_t bits, uint32_t& bytes)
 {
     bytes = bits / 8 + (bits % 8 != 0);
-    return ERROR_NONE;
+    return 0;
 }

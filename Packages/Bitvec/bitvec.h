@@ -40,7 +40,7 @@ public:
     {
         if (index >= m_count) return GLOG_FAIL(5029);
         value = IsSet(index);
-        return ERROR_NONE;
+        return 0;
     }
     ErrorCode SetBit(uint32_t index, bool value)
     {
@@ -49,7 +49,7 @@ public:
         const uint64_t mask = uint64_t{1} << index % 64;
         if (m_counted && value != IsSet(index)) m_setCount += value ? 1 : -1;
         word = value ? word | mask : word & ~mask;
-        return ERROR_NONE;
+        return 0;
     }
     // For loops that ask for many numbers: one beyond the end is in no set.
     bool IsSet(uint32_t index) const { return index < m_count && (m_words[index / 64] >> index % 64 & 1); }

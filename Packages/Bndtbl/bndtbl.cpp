@@ -42,7 +42,7 @@ ErrorCode GContiguousBandTable::Add(const GLabelledBand& band, uint32_t& id)
         if (upper < m_entries.size()) GLOG_TRY(BeginAt(m_entries[upper].band, end));
         m_entries.erase(m_entries.begin() + place, m_entries.begin() + upper);
         GLOG_TRY(Insert(place, std::move(added), id));
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -60,7 +60,7 @@ ErrorCode GContiguousBandTable::Remove(uint32_t id)
         GLOG_TRY(m_entries[1].band.SetLow(removed.GetLowEnd(), bound));
     }
     m_entries.erase(m_entries.begin() + place);
-    return ERROR_NONE;
+    return 0;
 }
 
 const Entry* GContiguousBandTable::FindValue(double value) const
@@ -77,7 +77,7 @@ ErrorCode GContiguousBandTable::SetLabel(uint32_t id, const CString& label)
     GLOG_TRY(FindPlace(id, place));
     return GLog_Guard([&]() -> ErrorCode {
         m_entries[place].band.SetLabel(label);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -86,7 +86,7 @@ ErrorCode GContiguousBandTable::SetValue(uint32_t id, int32_t value)
     size_t place = 0;
     GLOG_TRY(FindPlace(id, place));
     m_entries[place].band.SetValue(value);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GContiguousBandTable::FindPlace(uint32_t id, size_t& place) const
@@ -94,7 +94,7 @@ ErrorCode GContiguousBandTable::FindPlace(uint32_t id, size_t& place) const
     const Entry* const entry = FindBand(id);
     if (!entry) return GLOG_FAIL(5831);
     place = entry - m_entries.data();
-    return ERROR_NONE;
+    return 0;
 }
 
 namespace {
@@ -135,6 +135,6 @@ ErrorCode GBndtbl_BandTable::MakeEqualBands(bool fractions, uint32_t recordCount
             uint32_t id = 0;
             GLOG_TRY(Add(band, id));
         }
-        return ERROR_NONE;
+        return 0;
     });
 }

@@ -26,7 +26,7 @@ ErrorCode ParseInterval(const CString& text, GBand<double>& band)
 {
     if (text.CompareNoCase("[-]") == 0 || text.CompareNoCase("[Missing values]") == 0) {
         band.SetMissing();
-        return ERROR_NONE;
+        return 0;
     }
     std::vector<CString> fields;
     GLOG_TRY(GStr_SplitFields(text, ',', fields, 2));
@@ -40,7 +40,7 @@ ErrorCode ParseInterval(const CString& text, GBand<double>& band)
     if (!low.IsEmpty()) GLOG_TRY(band.SetLow(closedLow ? GBandEnd::Closed : GBandEnd::Open, ReadLeadingNumber(low)));
     if (!high.IsEmpty())
         GLOG_TRY(band.SetHigh(closedHigh ? GBandEnd::Closed : GBandEnd::Open, ReadLeadingNumber(high)));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode ParseRelation(const CString& text, GBand<double>& band)
@@ -55,7 +55,7 @@ ErrorCode ParseRelation(const CString& text, GBand<double>& band)
     const GBandEnd end = closed ? GBandEnd::Closed : GBandEnd::Open;
     if (!below) GLOG_TRY(band.SetLow(end, bound));
     if (!above) GLOG_TRY(band.SetHigh(end, bound));
-    return ERROR_NONE;
+    return 0;
 }
 
 } // namespace
@@ -83,6 +83,6 @@ ErrorCode GBndtxt_ParseBand(const CString& text, GBndtxt_Form form, GBand<double
         else
             GLOG_TRY(ParseRelation(text, parsed));
         band = parsed;
-        return ERROR_NONE;
+        return 0;
     });
 }

@@ -15,6 +15,6 @@ ErrorCode GConst_FormatCodeValue(GFocal_Handle table, int32_t item, GLang_ID lan
             GLOG_TRY(GFocal_GetItemCode(table, 0, language, item, code));
         GLOG_TRY(GStr_QuoteIfHasAny(code, " "));
         text = "=\"" + code + "\"";
-        return ERROR_NONE;
+        return 0;
     });
 }

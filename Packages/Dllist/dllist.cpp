@@ -11,14 +11,14 @@ ErrorCode GDllist_Node::GetNeighbour(GDllist_Node* neighbour, bool& found, GDlli
     if (!m_linked) return GLOG_FAIL(6900);
     found = neighbour != nullptr;
     if (found) node = neighbour;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GDllist_Node::GetList(GDllist_List*& list) const
 {
     if (!m_linked) return GLOG_FAIL(6900);
     list = m_list;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GDllist_Node::InsertAfter(GDllist_Node* node)
@@ -34,7 +34,7 @@ ErrorCode GDllist_Node::InsertBefore(GDllist_Node* node)
 ErrorCode GDllist_Node::Link(GDllist_Node* previous, GDllist_Node* next)
 {
     const GDllist_Node* beside = previous ? previous : next;
-    if (beside == this) return ERROR_NONE;
+    if (beside == this) return 0;
     if (beside && (!beside->m_linked || beside->m_list != m_list)) return GLOG_FAIL(6900);
 
     if (m_linked)
@@ -46,7 +46,7 @@ ErrorCode GDllist_Node::Link(GDllist_Node* previous, GDllist_Node* next)
     m_next = previous ? previous->m_next : next;
     (m_previous ? m_previous->m_next : m_list->m_first) = this;
     (m_next ? m_next->m_previous : m_list->m_last) = this;
-    return ERROR_NONE;
+    return 0;
 }
 
 void GDllist_Node::Unlink()
@@ -62,7 +62,7 @@ ErrorCode GDllist_Node::DropReference()
 {
     if (m_references == 0) return GLOG_FAIL(6902);
     if (--m_references == 0) delete this;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GDllist_RemoveNode(GDllist_Node* node)
@@ -70,7 +70,7 @@ ErrorCode GDllist_RemoveNode(GDllist_Node* node)
     if (!node->m_linked) return GLOG_FAIL(6900);
     node->Unlink();
     GLOG_TRY(node->DropReference());
-    return ERROR_NONE;
+    return 0;
 }
 
 GDllist_List::~GDllist_List()
@@ -83,14 +83,14 @@ ErrorCode GDllist_List::GetCount(uint32_t& count) const
     count = 0;
     for (const GDllist_Node* node = m_first; node; node = node->m_next)
         ++count;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GDllist_List::RemoveAll()
 {
     while (m_first)
         GLOG_TRY(GDllist_RemoveNode(m_first));
-    return ERROR_NONE;
+    return 0;
 }
 
 GDllist_NodeRef& GDllist_NodeRef::operator=(const GDllist_NodeRef& other)
@@ -112,13 +112,13 @@ ErrorCode GDllist_NodeRef::Attach(GDllist_Node* node)
     ++node->m_references; // first: it may be the node that this reference holds
     GLOG_TRY(Release());
     m_node = node;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GDllist_NodeRef::Release()
 {
     if (GDllist_Node* const node = std::exchange(m_node, nullptr)) GLOG_TRY(node->DropReference());
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GDllist_NodeRef::Remove()

@@ -11,7 +11,7 @@ ErrorCode GEvcnst_Evaluator::Prepare(GRecnst_Tree expression, GEvcnst_ValueSourc
             step.field = FindField(step.leaf->GetFieldName());
         m_expression = std::move(expression);
         m_source = &source;
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -27,7 +27,7 @@ ErrorCode GEvcnst_Evaluator::Evaluate(bool& holds)
         at = stepHolds ? step.whenHolds : step.whenFails;
     }
     holds = at == PEVCNST_HOLDS;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GEvcnst_Evaluator::Test(const PEvcnst_Step& step, bool& holds)
@@ -43,7 +43,7 @@ ErrorCode GEvcnst_Evaluator::Test(const PEvcnst_Step& step, bool& holds)
         holds = static_cast<const GRecnst_NumericLeaf*>(step.leaf)->bands.FindValue(std::get<double>(field.value));
     else
         holds = static_cast<const GRecnst_CodedLeaf*>(step.leaf)->codes.IsSet(std::get<int32_t>(field.value));
-    return ERROR_NONE;
+    return 0;
 }
 
 uint32_t GEvcnst_Evaluator::FindField(const CString& name)

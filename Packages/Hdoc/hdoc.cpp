@@ -10,7 +10,7 @@ ErrorCode GHdoc_Text::Set(Kind kind, const CString& text)
     return GLog_Guard([&]() -> ErrorCode {
         m_text = text;
         m_kind = kind;
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -18,7 +18,7 @@ ErrorCode GHdoc_Text::Clone(GHdoc_Node*& clone) const
 {
     return GLog_Guard([&]() -> ErrorCode {
         clone = new GHdoc_Text(*this);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -26,7 +26,7 @@ ErrorCode GHdoc_Text::Write(GHdoc_Writer& writer, int32_t level)
 {
     if (m_kind == Kind::Plain) writer.WriteText(m_text, level);
     if (m_kind == Kind::Markup) writer.WriteHtmlText(m_text, level);
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- Attributes ----
@@ -37,7 +37,7 @@ ErrorCode GHdoc_Element::Store(GHdoc_Attribute attribute, GHdoc_AttributeSlot::F
         auto slot = std::ranges::lower_bound(m_attributes, attribute, {}, &GHdoc_AttributeSlot::attribute);
         if (slot == m_attributes.end() || slot->attribute != attribute) slot = m_attributes.emplace(slot);
         *slot = {attribute, form, value};
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -96,14 +96,14 @@ ErrorCode GHdoc_Meta::SetHttpEquiv(const CString& name)
 {
     GLOG_TRY(Set(GHdoc_Attribute::HttpEquiv, name));
     Clear(GHdoc_Attribute::Name);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GHdoc_Meta::SetName(const CString& name)
 {
     GLOG_TRY(Set(GHdoc_Attribute::Name, name));
     Clear(GHdoc_Attribute::HttpEquiv);
-    return ERROR_NONE;
+    return 0;
 }
 
 bool GHdoc_Html::GetVersion(CString& version) const
@@ -120,7 +120,7 @@ ErrorCode GHdoc_Element::CheckWritable(const GPtr_Lockable& pointer, const GHdoc
     if (!child) return GLOG_FAIL(5008);
     bool writable = false;
     GLOG_TRY(pointer.IsWritable(writable));
-    return writable ? ERROR_NONE : GLOG_FAIL(5017);
+    return writable ? 0 : GLOG_FAIL(5017);
 }
 
 ErrorCode GHdoc_Element::Insert(size_t index, GHdoc_Node* child)
@@ -129,7 +129,7 @@ ErrorCode GHdoc_Element::Insert(size_t index, GHdoc_Node* child)
         GPtr_SmartPointer<GHdoc_Node> pointer;
         GLOG_TRY(pointer.Assign(child));
         m_children.insert(m_children.begin() + static_cast<ptrdiff_t>(index), std::move(pointer));
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -143,7 +143,7 @@ ErrorCode GHdoc_Element::SetUnique(GHdoc_Node* child, std::initializer_list<GHdo
 {
     if (const size_t index = FindChild(child->GetTag()); index < m_children.size()) {
         GLOG_TRY(m_children[index].Assign(child));
-        return ERROR_NONE;
+        return 0;
     }
     std::erase_if(m_children,
                   [&](const auto& other) { return std::ranges::find(excluded, other->GetTag()) != excluded.end(); });
@@ -161,7 +161,7 @@ ErrorCode GHdoc_Element::WriteChildren(GHdoc_Writer& writer, int32_t level)
 {
     for (GPtr_SmartPointer<GHdoc_Node>& child : m_children)
         GLOG_TRY(child->Write(writer, level + 1));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GHdoc_Html::WriteDocument(std::ostream& stream, bool compact, const GTrans_Options& options)

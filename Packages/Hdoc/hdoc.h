@@ -116,7 +116,7 @@ public:
         GHdoc_Node* clone = nullptr;
         GLOG_TRY(Clone(clone));
         copy = static_cast<Element*>(clone);
-        return ERROR_NONE;
+        return 0;
     }
 
     // Everything below it too. The level is 0 for a whole page.
@@ -193,7 +193,7 @@ protected:
         const size_t index = FindChild(tag);
         found = index < m_children.size();
         if (found) GLOG_TRY(child.Assign(static_cast<Child*>(m_children[index].GetObject())));
-        return ERROR_NONE;
+        return 0;
     }
     // In the place of the one of its kind. Where there is none, those that it excludes go, and a HEAD comes first,
     // anything else last.
@@ -223,7 +223,7 @@ public:
     {
         return GLog_Guard([&]() -> ErrorCode {
             clone = new Element(static_cast<const Element&>(*this));
-            return ERROR_NONE;
+            return 0;
         });
     }
 

@@ -121,14 +121,14 @@ CString GHdoc_Node::GetEndTag() const
 ErrorCode GHdoc_Writer::WriteElement(GHdoc_Element& element, int32_t level)
 {
     const GHdoc_Tag tag = element.GetTag();
-    if (m_fragment && tag == GHdoc_Tag::Head) return ERROR_NONE;
+    if (m_fragment && tag == GHdoc_Tag::Head) return 0;
     const bool tags = !m_fragment || (tag != GHdoc_Tag::Html && tag != GHdoc_Tag::Body);
 
     GLOG_TRY(UseDialect(RowOf(tag).dialect));
     if (tags) GLOG_TRY(WriteStartTag(element, level));
     GLOG_TRY(element.WriteChildren(*this, level));
     if (tags) WriteEndTag(element, level);
-    return m_text.size() < PIECE ? ERROR_NONE : HandOver();
+    return m_text.size() < PIECE ? 0 : HandOver();
 }
 
 ErrorCode GHdoc_Writer::WriteStartTag(const GHdoc_Element& element, int32_t level)
@@ -145,7 +145,7 @@ ErrorCode GHdoc_Writer::WriteStartTag(const GHdoc_Element& element, int32_t leve
     for (const GHdoc_AttributeSlot& slot : element.GetAttributes())
         WriteAttribute(slot);
     m_text += '>';
-    return ERROR_NONE;
+    return 0;
 }
 
 void GHdoc_Writer::WriteAttribute(const GHdoc_AttributeSlot& slot)
@@ -219,22 +219,22 @@ void GHdoc_Writer::NewLine(int32_t level)
 
 ErrorCode GHdoc_Writer::UseDialect(GHdoc_Dialect dialect)
 {
-    if (dialect == GHdoc_Dialect::Any) return ERROR_NONE;
+    if (dialect == GHdoc_Dialect::Any) return 0;
     if (m_dialect != GHdoc_Dialect::Any && m_dialect != dialect) return GLOG_FAIL(9073);
     m_dialect = dialect;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GHdoc_Writer::HandOver()
 {
     m_stream.write(m_text.data(), static_cast<std::streamsize>(m_text.size()));
     m_text.clear();
-    return m_stream.fail() ? GLOG_FAIL(5005) : ERROR_NONE;
+    return m_stream.fail() ? GLOG_FAIL(5005) : 0;
 }
 
 ErrorCode GHdoc_Writer::Flush()
 {
     GLOG_TRY(HandOver());
     m_stream.flush();
-    return m_stream.fail() ? GLOG_FAIL(5005) : ERROR_NONE;
+    return m_stream.fail() ? GLOG_FAIL(5005) : 0;
 }

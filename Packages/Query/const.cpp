@@ -14,9 +14,9 @@ ErrorCode SelectAllCodes(GFocal_Handle table, GBitvec_BitVector& codes)
 {
     GLOG_TRY(GFocal_ForEachItem(table, 0, [&](int32_t item, bool&) -> ErrorCode {
         GLOG_TRY(codes.SetBit(item, true));
-        return ERROR_NONE;
+        return 0;
     }));
-    return ERROR_NONE;
+    return 0;
 }
 
 // One band for all numbers that the extract has. Where each one is missing, that band has no valid ends: 6810.
@@ -40,7 +40,7 @@ ErrorCode SelectAllNumbers(GFocal_Handle table, GRecnst_Bands& bands)
     uint32_t id = 0;
     GLOG_TRY(band.Set(GBandEnd::Closed, smallest, GBandEnd::Closed, largest));
     GLOG_TRY(bands.Add(band, id));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode MakeCondition(const CString& field, GFocal_Handle table, bool selectAll,
@@ -62,7 +62,7 @@ ErrorCode MakeCondition(const CString& field, GFocal_Handle table, bool selectAl
         if (selectAll) GLOG_TRY(SelectAllCodes(table, coded->codes));
         condition = std::move(coded);
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 // 7231 when the group has a constraint on the field.
@@ -70,7 +70,7 @@ ErrorCode CheckField(const GQuery_Group& group, const CString& field)
 {
     bool has = false;
     GLOG_TRY(group.HasField(field, has));
-    return has ? GLOG_FAIL(7231) : ERROR_NONE;
+    return has ? GLOG_FAIL(7231) : 0;
 }
 
 void AppendTo(PQuery_Group& group, const std::shared_ptr<PQuery_Constraint>& constraint)
@@ -97,7 +97,7 @@ ErrorCode GQuery_Constraint::CreateFromTable(const GQuery_Group& group, const CS
         constraint->hasTable = true;
         AppendTo(*group.m_group, constraint);
         m_constraint = std::move(constraint);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -107,9 +107,9 @@ ErrorCode GQuery_Constraint::CreateFromFile(const GQuery_Group& group, const CSt
     GLOG_TRY(CheckField(group, field));
     GLOG_TRY(GFocalu_ReadTable(path, [&](GFocal_Handle table) -> ErrorCode {
         GLOG_TRY(CreateFromTable(group, field, table, selectAll));
-        return ERROR_NONE;
+        return 0;
     }));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::CreateNumeric(const GQuery_Group& group, const CString& field)
@@ -120,7 +120,7 @@ ErrorCode GQuery_Constraint::CreateNumeric(const GQuery_Group& group, const CStr
         constraint->condition = std::make_unique<GRecnst_NumericLeaf>(field);
         AppendTo(*group.m_group, constraint);
         m_constraint = std::move(constraint);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -133,7 +133,7 @@ bool GQuery_Constraint::IsValid() const
 
 ErrorCode GQuery_Constraint::Check() const
 {
-    return IsValid() ? ERROR_NONE : GLOG_FAIL(7233);
+    return IsValid() ? 0 : GLOG_FAIL(7233);
 }
 
 ErrorCode GQuery_Constraint::Remove()
@@ -141,19 +141,19 @@ ErrorCode GQuery_Constraint::Remove()
     GLOG_TRY(Check());
     std::erase(std::exchange(m_constraint->group, nullptr)->constraints, m_constraint);
     m_constraint.reset();
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::MoveToGroup(const GQuery_Group& group)
 {
     GLOG_TRY(Check());
     PQuery_Group* const old = m_constraint->group;
-    if (old == group.m_group.get()) return ERROR_NONE;
+    if (old == group.m_group.get()) return 0;
     GLOG_TRY(CheckField(group, m_constraint->condition->GetFieldName()));
     return GLog_Guard([&]() -> ErrorCode {
         AppendTo(*group.m_group, m_constraint);
         std::erase(old->constraints, m_constraint);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -161,7 +161,7 @@ ErrorCode GQuery_Constraint::GetGroup(GQuery_Group& group) const
 {
     GLOG_TRY(Check());
     group.m_group = m_constraint->group->shared_from_this();
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- What it says ----
@@ -170,7 +170,7 @@ ErrorCode GQuery_Constraint::GetKind(GQuery_Kind& kind) const
 {
     GLOG_TRY(Check());
     kind = m_constraint->condition->GetKind() == GRecnst_Kind::Coded ? GQuery_Kind::Coded : GQuery_Kind::Numeric;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::GetFieldName(CString& name) const
@@ -178,7 +178,7 @@ ErrorCode GQuery_Constraint::GetFieldName(CString& name) const
     GLOG_TRY(Check());
     return GLog_Guard([&]() -> ErrorCode {
         name = m_constraint->condition->GetFieldName();
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -188,12 +188,12 @@ ErrorCode GQuery_Constraint::GetValueCount(size_t& count) const
     GLOG_TRY(GetKind(kind));
     if (kind == GQuery_Kind::Numeric) {
         count = static_cast<GRecnst_NumericLeaf&>(*m_constraint->condition).bands.GetCount();
-        return ERROR_NONE;
+        return 0;
     }
     uint32_t selected = 0;
     GLOG_TRY(static_cast<GRecnst_CodedLeaf&>(*m_constraint->condition).codes.CountSet(selected));
     count = selected;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::GetCodeTable(bool& has, std::string& path) const
@@ -202,7 +202,7 @@ ErrorCode GQuery_Constraint::GetCodeTable(bool& has, std::string& path) const
     return GLog_Guard([&]() -> ErrorCode {
         has = m_constraint->hasTable;
         if (has) path = m_constraint->tablePath;
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -213,7 +213,7 @@ ErrorCode GQuery_Constraint::GetCodes(GBitvec_BitVector*& codes) const
     GLOG_TRY(Check());
     if (m_constraint->condition->GetKind() != GRecnst_Kind::Coded) return GLOG_FAIL(7230);
     codes = &static_cast<GRecnst_CodedLeaf&>(*m_constraint->condition).codes;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::SelectCode(uint32_t code)
@@ -221,7 +221,7 @@ ErrorCode GQuery_Constraint::SelectCode(uint32_t code)
     GBitvec_BitVector* codes = nullptr;
     GLOG_TRY(GetCodes(codes));
     GLOG_TRY(codes->SetBit(code, true));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::DeselectCode(uint32_t code)
@@ -229,7 +229,7 @@ ErrorCode GQuery_Constraint::DeselectCode(uint32_t code)
     GBitvec_BitVector* codes = nullptr;
     GLOG_TRY(GetCodes(codes));
     GLOG_TRY(codes->SetBit(code, false));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::IsCodeSelected(uint32_t code, bool& selected) const
@@ -237,7 +237,7 @@ ErrorCode GQuery_Constraint::IsCodeSelected(uint32_t code, bool& selected) const
     GBitvec_BitVector* codes = nullptr;
     GLOG_TRY(GetCodes(codes));
     GLOG_TRY(codes->GetBit(code, selected));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::ForEachSelectedCode(GQuery_CodeVisitor visit) const
@@ -249,7 +249,7 @@ ErrorCode GQuery_Constraint::ForEachSelectedCode(GQuery_CodeVisitor visit) const
     bool stop = false;
     for (uint32_t code = 0; code < count && !stop; ++code)
         if (codes->IsSet(code)) GLOG_TRY(visit(code, stop));
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- Bands ----
@@ -259,7 +259,7 @@ ErrorCode GQuery_Constraint::GetBands(GRecnst_Bands*& bands) const
     GLOG_TRY(Check());
     if (m_constraint->condition->GetKind() != GRecnst_Kind::Numeric) return GLOG_FAIL(7230);
     bands = &static_cast<GRecnst_NumericLeaf&>(*m_constraint->condition).bands;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::AddBand(const GBand<double>& band, uint32_t& id)
@@ -267,7 +267,7 @@ ErrorCode GQuery_Constraint::AddBand(const GBand<double>& band, uint32_t& id)
     GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     GLOG_TRY(bands->Add(band, id));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::GetBand(uint32_t id, GBand<double>& band) const
@@ -275,7 +275,7 @@ ErrorCode GQuery_Constraint::GetBand(uint32_t id, GBand<double>& band) const
     GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     GLOG_TRY(bands->GetBand(id, band));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::RemoveBand(uint32_t id)
@@ -283,7 +283,7 @@ ErrorCode GQuery_Constraint::RemoveBand(uint32_t id)
     GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     GLOG_TRY(bands->Remove(id));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::ContainsValue(double value, bool& contains) const
@@ -291,7 +291,7 @@ ErrorCode GQuery_Constraint::ContainsValue(double value, bool& contains) const
     GRecnst_Bands* bands = nullptr;
     GLOG_TRY(GetBands(bands));
     contains = bands->FindValue(value) != nullptr;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Constraint::ForEachBand(GQuery_BandVisitor visit) const
@@ -303,5 +303,5 @@ ErrorCode GQuery_Constraint::ForEachBand(GQuery_BandVisitor visit) const
         const auto [id, band] = bands->begin()[i]; // a copy, which the visitor may outdate
         GLOG_TRY(visit(id, band, stop));
     }
-    return ERROR_NONE;
+    return 0;
 }

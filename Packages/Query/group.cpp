@@ -8,7 +8,7 @@ PQuery_Group::~PQuery_Group()
 
 ErrorCode GQuery_Group::Check() const
 {
-    return m_group && m_group->query ? ERROR_NONE : GLOG_FAIL(7232);
+    return m_group && m_group->query ? 0 : GLOG_FAIL(7232);
 }
 
 ErrorCode GQuery_Group::AttachTo(GQuery_Query& query)
@@ -17,7 +17,7 @@ ErrorCode GQuery_Group::AttachTo(GQuery_Query& query)
         auto group = std::make_shared<PQuery_Group>(query);
         query.m_groups.push_back(group);
         m_group = std::move(group);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -26,14 +26,14 @@ ErrorCode GQuery_Group::Remove()
     GLOG_TRY(Check());
     std::erase(std::exchange(m_group->query, nullptr)->m_groups, m_group);
     m_group.reset();
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Group::GetMemberCount(size_t& count) const
 {
     GLOG_TRY(Check());
     count = m_group->constraints.size();
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Group::HasField(const CString& field, bool& has) const
@@ -42,7 +42,7 @@ ErrorCode GQuery_Group::HasField(const CString& field, bool& has) const
     has = std::ranges::any_of(m_group->constraints, [&](const auto& constraint) {
         return constraint->condition->GetFieldName().CompareNoCase(field) == 0;
     });
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Group::ForEach(GQuery_ConstraintVisitor visit) const
@@ -54,5 +54,5 @@ ErrorCode GQuery_Group::ForEach(GQuery_ConstraintVisitor visit) const
         constraint.m_constraint = m_group->constraints[i];
         GLOG_TRY(visit(constraint, stop));
     }
-    return ERROR_NONE;
+    return 0;
 }

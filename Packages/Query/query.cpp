@@ -29,7 +29,7 @@ ErrorCode GQuery_Query::ForEach(GQuery_GroupVisitor visit) const
         group.m_group = m_groups[i];
         GLOG_TRY(visit(group, stop));
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQuery_Query::GetExpression(GRecnst_Tree& expression) const
@@ -44,6 +44,6 @@ ErrorCode GQuery_Query::GetExpression(GRecnst_Tree& expression) const
         }
         if (groups.empty()) return GLOG_FAIL(7234);
         expression = Join<GRecnst_Or>(groups);
-        return ERROR_NONE;
+        return 0;
     });
 }

@@ -77,7 +77,7 @@ private:
     static void ChooseLanguage(const CString& code)
     {
         GLang_ID language = GLANG_ENGLISH;
-        if (GLang_GetIdFromCode(code, language) == ERROR_NONE) GLangm_SetCurrentLanguage(language);
+        if (GLang_GetIdFromCode(code, language) == 0) GLangm_SetCurrentLanguage(language);
     }
 
     std::vector<std::string> m_options;

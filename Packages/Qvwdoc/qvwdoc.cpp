@@ -21,13 +21,13 @@ ErrorCode GQvwdoc_Document::SetQuery(const GPtr_SmartPointer<GQuery_Query>& quer
                 if (entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(7243);
                 entries.emplace_back().constraint = constraint;
                 GLOG_TRY(ListBands(entries.back()));
-                return ERROR_NONE;
+                return 0;
             }));
-            return ERROR_NONE;
+            return 0;
         }));
         GLOG_TRY(m_query.Assign(query));
         m_entries = std::move(entries);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -36,13 +36,13 @@ ErrorCode GQvwdoc_Document::SetQuery(const GPtr_SmartPointer<GQuery_Query>& quer
 ErrorCode GQvwdoc_Document::Check(size_t position) const
 {
     if (!m_query) return GLOG_FAIL(7249);
-    return position < m_entries.size() ? ERROR_NONE : GLOG_FAIL(7240);
+    return position < m_entries.size() ? 0 : GLOG_FAIL(7240);
 }
 
 ErrorCode GQvwdoc_Document::CheckBand(size_t position, size_t band) const
 {
     GLOG_TRY(Check(position));
-    return band < m_entries[position].bands.size() ? ERROR_NONE : GLOG_FAIL(7247);
+    return band < m_entries[position].bands.size() ? 0 : GLOG_FAIL(7247);
 }
 
 // The first position behind the group.
@@ -61,28 +61,28 @@ ErrorCode GQvwdoc_Document::GetConstraintCount(size_t& count) const
 {
     if (!m_query) return GLOG_FAIL(7249);
     count = m_entries.size();
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::GetConstraintKind(size_t position, GQuery_Kind& kind) const
 {
     GLOG_TRY(Check(position));
     GLOG_TRY(m_entries[position].constraint.GetKind(kind));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::GetConstraintValueCount(size_t position, size_t& count) const
 {
     GLOG_TRY(Check(position));
     GLOG_TRY(m_entries[position].constraint.GetValueCount(count));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::GetConstraintField(size_t position, CString& name) const
 {
     GLOG_TRY(Check(position));
     GLOG_TRY(m_entries[position].constraint.GetFieldName(name));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::GetConstraintCodeTable(size_t position, std::string& path) const
@@ -92,14 +92,14 @@ ErrorCode GQvwdoc_Document::GetConstraintCodeTable(size_t position, std::string&
     if (kind != GQuery_Kind::Coded) return GLOG_FAIL(5000);
     bool has = false;
     GLOG_TRY(m_entries[position].constraint.GetCodeTable(has, path));
-    return has ? ERROR_NONE : GLOG_FAIL(5000);
+    return has ? 0 : GLOG_FAIL(5000);
 }
 
 ErrorCode GQvwdoc_Document::IsLastInGroup(size_t position, bool& last) const
 {
     GLOG_TRY(Check(position));
     last = EndOfGroup(position) == position + 1;
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- Edits of constraints and groups ----
@@ -108,7 +108,7 @@ ErrorCode GQvwdoc_Document::ListBands(Entry& entry)
 {
     GQuery_Kind kind = GQuery_Kind::Coded;
     GLOG_TRY(entry.constraint.GetKind(kind));
-    if (kind != GQuery_Kind::Numeric) return ERROR_NONE;
+    if (kind != GQuery_Kind::Numeric) return 0;
     size_t count = 0;
     GLOG_TRY(entry.constraint.GetValueCount(count));
     if (count == 0) {
@@ -119,9 +119,9 @@ ErrorCode GQvwdoc_Document::ListBands(Entry& entry)
     }
     GLOG_TRY(entry.constraint.ForEachBand([&](uint32_t id, const GBand<double>&, bool&) -> ErrorCode {
         entry.bands.push_back(id);
-        return ERROR_NONE;
+        return 0;
     }));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::Create(const GQuery_Group& group, const CString& field, std::string_view codeTable,
@@ -134,7 +134,7 @@ ErrorCode GQvwdoc_Document::Create(const GQuery_Group& group, const CString& fie
     const ErrorCode code = GLog_Guard([&] { return ListBands(entry); });
     if (code != 0) entry.constraint.Remove();
     GLOG_TRY(code);
-    return ERROR_NONE;
+    return 0;
 }
 
 // A group goes with its last constraint.
@@ -146,7 +146,7 @@ ErrorCode GQvwdoc_Document::RemoveFromQuery(Entry& entry)
     GLOG_TRY(entry.constraint.Remove());
     GLOG_TRY(group.GetMemberCount(left));
     if (left == 0) GLOG_TRY(group.Remove());
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::AppendConstraint(const CString& field, std::string_view codeTable)
@@ -161,7 +161,7 @@ ErrorCode GQvwdoc_Document::AppendConstraint(const CString& field, std::string_v
         if (code != 0) group.Remove();
         GLOG_TRY(code);
         m_entries.push_back(std::move(entry));
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -175,7 +175,7 @@ ErrorCode GQvwdoc_Document::InsertConstraint(size_t position, const CString& fie
     GLOG_TRY(m_entries[position].constraint.GetGroup(group));
     GLOG_TRY(Create(group, field, codeTable, entry));
     m_entries.insert(m_entries.begin() + position + 1, std::move(entry));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::ReplaceConstraint(size_t position, const CString& field, std::string_view codeTable)
@@ -187,7 +187,7 @@ ErrorCode GQvwdoc_Document::ReplaceConstraint(size_t position, const CString& fi
     GLOG_TRY(Create(group, field, codeTable, entry));
     std::swap(m_entries[position], entry);
     GLOG_TRY(RemoveFromQuery(entry));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::RemoveConstraint(size_t position)
@@ -195,14 +195,14 @@ ErrorCode GQvwdoc_Document::RemoveConstraint(size_t position)
     GLOG_TRY(Check(position));
     GLOG_TRY(RemoveFromQuery(m_entries[position]));
     m_entries.erase(m_entries.begin() + position);
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::MoveToGroup(size_t first, size_t end, const GQuery_Group& target)
 {
     for (size_t i = first; i < end; ++i)
         GLOG_TRY(m_entries[i].constraint.MoveToGroup(target));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::JoinNextGroup(size_t position, CString& field, bool& clash)
@@ -223,11 +223,11 @@ ErrorCode GQvwdoc_Document::JoinNextGroup(size_t position, CString& field, bool&
         GLOG_TRY(group.HasField(name, clash));
         if (!clash) continue;
         field = name;
-        return ERROR_NONE;
+        return 0;
     }
     GLOG_TRY(MoveToGroup(next, end, group));
     GLOG_TRY(nextGroup.Remove());
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::SplitGroupAfter(size_t position)
@@ -241,7 +241,7 @@ ErrorCode GQvwdoc_Document::SplitGroupAfter(size_t position)
         GQuery_Group group;
         GLOG_TRY(group.AttachTo(*m_query));
         GLOG_TRY(MoveToGroup(next, end, group));
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -251,7 +251,7 @@ ErrorCode GQvwdoc_Document::IsCodeSelected(size_t position, uint32_t code, bool&
 {
     GLOG_TRY(Check(position));
     GLOG_TRY(m_entries[position].constraint.IsCodeSelected(code, selected));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::SelectCode(size_t position, uint32_t code)
@@ -259,7 +259,7 @@ ErrorCode GQvwdoc_Document::SelectCode(size_t position, uint32_t code)
     GLOG_TRY(Check(position));
     m_entries[position].texts.clear();
     GLOG_TRY(m_entries[position].constraint.SelectCode(code));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::DeselectCode(size_t position, uint32_t code)
@@ -267,7 +267,7 @@ ErrorCode GQvwdoc_Document::DeselectCode(size_t position, uint32_t code)
     GLOG_TRY(Check(position));
     m_entries[position].texts.clear();
     GLOG_TRY(m_entries[position].constraint.DeselectCode(code));
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- Bands ----
@@ -277,7 +277,7 @@ ErrorCode GQvwdoc_Document::GetBand(size_t position, size_t band, GBand<double>&
     GLOG_TRY(CheckBand(position, band));
     const Entry& entry = m_entries[position];
     GLOG_TRY(entry.constraint.GetBand(entry.bands[band], value));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GQvwdoc_Document::AddBand(size_t position, const GBand<double>& band)
@@ -289,7 +289,7 @@ ErrorCode GQvwdoc_Document::AddBand(size_t position, const GBand<double>& band)
         uint32_t id = 0;
         GLOG_TRY(entry.constraint.AddBand(band, id));
         entry.bands.push_back(id);
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -300,7 +300,7 @@ ErrorCode GQvwdoc_Document::ReplaceBand(size_t position, size_t band, const GBan
     uint32_t id = 0;
     GLOG_TRY(entry.constraint.AddBand(value, id));
     GLOG_TRY(entry.constraint.RemoveBand(std::exchange(entry.bands[band], id)));
-    return ERROR_NONE;
+    return 0;
 }
 
 // ---- Texts ----
@@ -325,7 +325,7 @@ ErrorCode GQvwdoc_Document::GetValueText(size_t position, size_t value, GLang_ID
             if (value >= entry.texts.size()) GLOG_TRY(ReadCodeTexts(entry, std::max<size_t>(32, 2 * value)));
             text = entry.texts[value];
         }
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -341,14 +341,14 @@ ErrorCode GQvwdoc_Document::ReadCodeTexts(Entry& entry, size_t most)
         GLOG_TRY(GFocalu_ChooseLanguage(table, entry.textLanguage, language));
         size_t passed = 0;
         GLOG_TRY(entry.constraint.ForEachSelectedCode([&](uint32_t code, bool& stop) -> ErrorCode {
-            if (passed++ < entry.texts.size()) return ERROR_NONE;
+            if (passed++ < entry.texts.size()) return 0;
             CString text;
             GLOG_TRY(GConst_FormatCodeValue(table, code, language, text));
             entry.texts.push_back(text);
             stop = passed == most;
-            return ERROR_NONE;
+            return 0;
         }));
-        return ERROR_NONE;
+        return 0;
     }));
-    return ERROR_NONE;
+    return 0;
 }

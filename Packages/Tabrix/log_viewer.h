@@ -16,7 +16,7 @@ public:
 
 protected:
     ErrorCode DoInitDialog(bool& focusSet) override;
-    ErrorCode DoOK(bool&) override { return ERROR_NONE; }
+    ErrorCode DoOK(bool&) override { return 0; }
 
 private:
     ErrorCode ShowText(uint32_t length);

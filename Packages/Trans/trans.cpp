@@ -24,20 +24,20 @@ ErrorCode GTrans_Options::GetTitleLinkTarget(CString& target) const
 {
     if (!m_titleLink) return GLOG_FAIL(10780);
     target = *m_titleLink;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTrans_FileStream::Open(const std::string& path)
 {
     clear();
     GLOG_TRY(GFile_ErrorToCode(m_buffer.m_file.Open(path)));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GTrans_FileStream::Commit()
 {
     GLOG_TRY(GFile_ErrorToCode(m_buffer.m_file.Commit()));
-    return ERROR_NONE;
+    return 0;
 }
 
 std::streamsize GTrans_FileStream::Buffer::xsputn(const char* text, std::streamsize count)

@@ -19,7 +19,7 @@ public:
     // Sets what the format can hold.
     virtual ErrorCode InitFilter(GZvfilt_Filter& filter) = 0;
     // Sets what the format needs; most need nothing.
-    virtual ErrorCode InitOptions(GTrans_Options&) { return ERROR_NONE; }
+    virtual ErrorCode InitOptions(GTrans_Options&) { return 0; }
     // Into the first of the files.
     virtual ErrorCode ExportFile(GZview_View& view, GZvfilt_Filter& filter, const GTrans_Options& options,
                                  std::span<const std::string> paths);

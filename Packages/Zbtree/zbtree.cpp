@@ -39,7 +39,7 @@ inline int GZbtree_StringTree::Compare(std::string_view key, uint64_t prefix, co
 ErrorCode GZbtree_StringTree::Reset()
 {
     *this = GZbtree_StringTree();
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GZbtree_StringTree::Insert(std::string_view key, uint32_t value)
@@ -53,7 +53,7 @@ ErrorCode GZbtree_StringTree::Insert(std::string_view key, uint32_t value)
         m_nextKey = place + key.size() + 1;
         Link(GetCount() - 1, key);
         m_indexReady = false;
-        return ERROR_NONE;
+        return 0;
     });
 }
 
@@ -155,13 +155,13 @@ ErrorCode GZbtree_StringTree::Find(std::string_view key, uint32_t& value, bool& 
     const uint32_t node = FindNode(key);
     found = node != None;
     if (found) value = m_nodes[node].value;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GZbtree_StringTree::Contains(std::string_view key, bool& found) const
 {
     found = FindNode(key) != None;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GZbtree_StringTree::FindExisting(std::string_view key, uint32_t& value) const
@@ -169,7 +169,7 @@ ErrorCode GZbtree_StringTree::FindExisting(std::string_view key, uint32_t& value
     const uint32_t node = FindNode(key);
     if (node == None) return GLOG_FAIL(5000);
     value = m_nodes[node].value;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GZbtree_StringTree::SetValue(std::string_view key, uint32_t value)
@@ -179,9 +179,9 @@ ErrorCode GZbtree_StringTree::SetValue(std::string_view key, uint32_t value)
     m_nodes[node].value = value;
     m_valueIndex.clear();
     m_indexed = 0;
-    m_indexResult = ERROR_NONE;
+    m_indexResult = 0;
     m_indexReady = false;
-    return ERROR_NONE;
+    return 0;
 }
 
 uint32_t GZbtree_StringTree::Outermost(uint32_t node, int side) const
@@ -193,7 +193,7 @@ uint32_t GZbtree_StringTree::Outermost(uint32_t node, int side) const
 
 ErrorCode GZbtree_StringTree::ForEach(GZbtree_ForEachCallback callback) const
 {
-    if (m_root == None) return ERROR_NONE;
+    if (m_root == None) return 0;
     uint32_t node = Outermost(m_root, 0);
     for (uint32_t position = 0;; ++position) {
         GLOG_TRY(callback(position, KeyOf(m_nodes[node]), m_nodes[node].value));
@@ -204,7 +204,7 @@ ErrorCode GZbtree_StringTree::ForEach(GZbtree_ForEachCallback callback) const
         while (m_nodes[node].parent != None && SideOf(node) == 1)
             node = m_nodes[node].parent;
         node = m_nodes[node].parent;
-        if (node == None) return ERROR_NONE;
+        if (node == None) return 0;
     }
 }
 
@@ -237,6 +237,6 @@ ErrorCode GZbtree_StringTree::GetKey(int32_t value, CString& key, int32_t most) 
         return GLOG_FAIL(6411);
     return GLog_Guard([&]() -> ErrorCode {
         key = std::string_view(KeyOf(m_nodes[m_valueIndex[value]])).substr(0, std::max(most, 0));
-        return ERROR_NONE;
+        return 0;
     });
 }

@@ -82,6 +82,6 @@ private:
     // The node for each value, or None. It covers the first m_indexed nodes and grows from build to build.
     std::vector<uint32_t> m_valueIndex;
     uint32_t m_indexed = 0;
-    ErrorCode m_indexResult = ERROR_NONE;
+    ErrorCode m_indexResult = 0;
     bool m_indexReady = false;
 };

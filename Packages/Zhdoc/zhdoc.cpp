@@ -29,7 +29,7 @@ ErrorCode AddMetas(GHdoc_Head& head, std::span<const MetaRow> rows)
         GLOG_TRY(meta->SetContent(row.content));
         GLOG_TRY(head.AddMeta(meta));
     }
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode AddBase(GHdoc_Head& head, const CString& address)
@@ -38,7 +38,7 @@ ErrorCode AddBase(GHdoc_Head& head, const CString& address)
     GLOG_TRY(base.Create());
     GLOG_TRY(base->SetHref(address));
     GLOG_TRY(head.AddBase(base));
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode AddTitle(GHdoc_Head& head, const CString& title)
@@ -50,7 +50,7 @@ ErrorCode AddTitle(GHdoc_Head& head, const CString& title)
     GLOG_TRY(element.Create());
     GLOG_TRY(element->AddText(text));
     GLOG_TRY(head.AddTitle(element));
-    return ERROR_NONE;
+    return 0;
 }
 
 } // namespace
@@ -65,7 +65,7 @@ ErrorCode GZhdoc_BuildDocument(GZhdoc_Document& document, const GTrans_Options& 
     if (options.GetDocumentTitle()) GLOG_TRY(AddTitle(*head, *options.GetDocumentTitle()));
     GLOG_TRY(document.SetHead(head));
     document.m_built = true;
-    return ERROR_NONE;
+    return 0;
 }
 
 ErrorCode GZhdoc_Document::GetHead(GPtr_SmartPointer<GHdoc_Head>& head, bool& found) const

@@ -433,7 +433,7 @@ ErrorCode GZview_View::ShowAllPeriods()
     std::vector<std::pair<int32_t, int32_t>> periods; // day, number
     GLOG_TRY(GFocal_ForEachViewPeriod(m_table, m_timeSeries, number, 0, [&](int32_t period, int32_t day, bool&) {
         periods.emplace_back(day, period);
-        return ERROR_NONE;
+        return 0;
     }));
     // Of two with the same date the later one comes first.
     std::ranges::reverse(periods);

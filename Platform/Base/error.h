@@ -9,7 +9,6 @@ using ErrorCode = uint32_t;
 // it into codes, each into those that its callers expect.
 using SystemError = int;
 
-inline constexpr ErrorCode ERROR_NONE = 0;
 inline constexpr ErrorCode ERROR_CANCELLED = 2;
 
 // What the program throws besides an error code. Exceptions end at the edge that a caller sees (GLog_Guard), which

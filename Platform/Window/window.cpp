@@ -63,7 +63,7 @@ bool RunIdle()
     if (!std::exchange(CSession::Get().idlePending, false) || !CWinApp::Get()) return false;
     GLog_Guard([] {
         CWinApp::Get()->OnIdle();
-        return ERROR_NONE;
+        return 0;
     });
     CSession::Get().idlePending = false;
     return true;
@@ -106,7 +106,7 @@ void EnterGuarded(const std::function<void()>& work)
     CSession::Get().idlePending = true;
     GLog_Guard([&] {
         work();
-        return ERROR_NONE;
+        return 0;
     });
 }
 

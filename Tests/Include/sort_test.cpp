@@ -18,7 +18,7 @@ struct ByKey : GComp_Comparator<Pair>
     {
         if (a.first == failAt) return 5555;
         result = a.first < b.first ? COMP_LESS : a.first > b.first ? COMP_GREATER : COMP_EQUAL;
-        return ERROR_NONE;
+        return 0;
     }
     uint32_t failAt = UINT32_MAX;
 };
@@ -81,7 +81,7 @@ TEST(Callback, FunctionsAndClassesServeAWalk)
         ErrorCode Update(int& item, bool&) const override
         {
             item *= 2;
-            return ERROR_NONE;
+            return 0;
         }
     };
     const auto visit = [](const Callback& callback, int item, bool& stop) { return callback.Visit(item, stop); };
@@ -90,7 +90,7 @@ TEST(Callback, FunctionsAndClassesServeAWalk)
     const auto add = [&](int item, bool& last) -> ErrorCode {
         sum += item;
         last = true;
-        return ERROR_NONE;
+        return 0;
     };
     EXPECT_EQ(visit(add, 5, stop), 0u);
     EXPECT_TRUE(stop && sum == 5);

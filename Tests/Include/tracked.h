@@ -19,7 +19,7 @@ public:
     ErrorCode Copy(Tracked*& copy) const
     {
         copy = new Tracked(*this);
-        return ERROR_NONE;
+        return 0;
     }
 
     static std::multiset<int> AliveIds()

@@ -17,7 +17,7 @@ Entries Walk(const GZbtree_StringTree& tree)
     tree.ForEach([&](uint32_t position, std::string_view key, uint32_t value) -> ErrorCode {
         EXPECT_EQ(position, entries.size());
         entries.emplace_back(key, value);
-        return ERROR_NONE;
+        return 0;
     });
     return entries;
 }
