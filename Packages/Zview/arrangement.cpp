@@ -346,7 +346,6 @@ ErrorCode GZview_View::DeleteDimension(int32_t number)
         GLOG_TRY(HasNoData(empty));
         if (!empty) return GLOG_FAIL(5000);
     }
-    GLOG_TRY(GFocal_ClearDimension(m_table, number));
     GLOG_TRY(GFocal_DeleteDimension(m_table, number));
     m_layout.aDimensions.erase(m_layout.aDimensions.begin() + number);
     for (std::vector<int32_t>* const list :

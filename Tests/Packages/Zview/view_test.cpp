@@ -812,6 +812,13 @@ TEST_F(ViewTest, FieldsLabelItemsInEachLanguage)
     Must(shown.SetItemFieldTextAt(0, 1, Position(0), "one"));
     Must(shown.SetItemFieldTextAt(0, 2, Position(0), "un", GZVIEW_ALL_FIELDS));
 
+    // Three fields pass, the last of them is number 3: either number finds it.
+    CString text;
+    Must(shown.SetItemFieldTextAt(0, 3, Position(0), "1/un"));
+    Must(shown.GetItemTextAt(0, 2, Position(0), text));
+    EXPECT_EQ(text, "1/un");
+    EXPECT_EQ(shown.GetItemTextAt(0, 4, Position(0), text), 5000u);
+
     std::vector<GZview_Header> headers;
     Must(shown.ReadHeaders(0, std::vector{Position(0)}, headers));
     EXPECT_EQ(headers[0].text, "one");
@@ -887,6 +894,17 @@ TEST_F(ViewTest, TextsOfUsedItemsAreRewritten)
     EXPECT_EQ(text, "");
     Must(shown.SetCurrentField(0, 0));
     EXPECT_EQ(shown.ClearCurrentFieldValue(), 5000u);
+    for (const auto& [type, set, cleared] :
+         {std::tuple{GFOCAL_DOUBLE, "1.5", "0.000000"}, {GFOCAL_BOOLEAN, "1", "No"}}) {
+        Must(shown.AddField(0, set, type, GLANG_NEUTRAL, false, false, visible));
+        int32_t last = 0;
+        Must(shown.GetVisibleFieldCount(0, last));
+        Must(shown.SetCurrentField(0, --last));
+        Must(shown.SetItemFieldTextAt(0, last, Position(3), set));
+        Must(shown.ClearCurrentFieldValue());
+        Must(shown.GetItemText(0, last, Position(3), text));
+        EXPECT_EQ(text, cleared);
+    }
 }
 
 } // namespace
