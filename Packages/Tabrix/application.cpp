@@ -25,8 +25,6 @@ GTabrixApp::GTabrixApp(std::vector<std::string> arguments) : m_arguments(std::mo
     SetAppName("Tabvue"); // above boxes that show before there are texts
 }
 
-GTabrixApp::~GTabrixApp() = default;
-
 const CMessageMap& GTabrixApp::Messages() const
 {
     static const CMessageMap map{&CWinApp::Messages(),

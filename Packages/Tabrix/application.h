@@ -18,7 +18,6 @@ class GTabrixApp : public CWinApp
 {
 public:
     explicit GTabrixApp(std::vector<std::string> arguments); // without the program's own name
-    ~GTabrixApp() override;
     static GTabrixApp* Get() { return dynamic_cast<GTabrixApp*>(CWinApp::Get()); }
 
     bool InitInstance() override;
@@ -33,8 +32,7 @@ public:
     ErrorCode ChooseLanguage();
     // Texts, menus, keys and help follow; tables that are open do not.
     ErrorCode ApplyLanguage(GLang_ID language);
-    // The two texts under which the program speaks to the user.
-    ErrorCode SetApplicationName();
+    ErrorCode SetApplicationName(); // the caption of boxes, in the current language
 
     // A file that is in the list moves to the top; the list does not grow.
     void AddToRecentFileList(const std::string& path) override;

@@ -84,13 +84,13 @@ ErrorCode ChooseAndOpenFile()
     std::string path = Path::Join(folder, pattern);
     if (const ErrorCode code = dialog.Run(path)) return code;
 
-    CWinApp& application = *CWinApp::Get();
+    GTabrixApp& application = *GTabrixApp::Get();
     if (!application.OpenDocumentFile(path)) return ERROR_CANCELLED;
     GLOG_TRY(GFnutil_FindFileType(path, type, isKnown));
     std::string extension = "*";
     if (isKnown) GLOG_TRY(GFnutil_GetTypeExtension(type, extension));
     GPrefs_Remember("OpenDir", Path::Folder(path));
     GPrefs_Remember("OpenType", extension);
-    application.GetRecentFiles().Add(path);
+    application.AddFileToRecentList(path);
     return 0;
 }

@@ -7,8 +7,6 @@
 #include "Packages/Tabrix/table_windows.h"
 #include "Resources/resource.h"
 
-GTableView::GTableView() = default;
-
 GTableView::~GTableView()
 {
     if (m_CellEdit.IsWindow()) m_CellEdit.DestroyWindow();

@@ -12,7 +12,6 @@
 class GTableView : public GTabrixView
 {
 public:
-    GTableView();
     ~GTableView() override;
 
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Grid; }
