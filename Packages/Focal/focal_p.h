@@ -35,7 +35,7 @@ inline constexpr uint8_t PFOCAL_ITEM_PRESENT = 0x40;
 enum class GFocal_LockMode : int32_t
 {
     Read = 0,
-    Write = 1,         // refused for read-only handles and files and for locked tables
+    Write = 1,         // thread-safe: refused for read-only handles and files and for locked tables
     Owned = 2,         // alone, and the caller may call back on the same table: for walks
     None = 3,          // close
     WriteUnchecked = 4 // for changes that a read-only handle may make in memory
@@ -192,7 +192,7 @@ struct PFocal_PeriodMap;   // how a view converts the time series
 struct PFocal_Annotations; // missing values and footnotes
 struct PFocal_MapRegistry; // the map collections that are in use
 
-// One open table file. Its operations stand with those who know the matter: each group names its source.
+// One open table file. Its operations stand in the sources that know the matter: each group names them.
 struct PFocal_Table
 {
     // The file.
@@ -246,7 +246,7 @@ struct PFocal_Table
         information.flags = on ? information.flags | flag : information.flags & ~flag;
     }
 
-    // Checks and places. `field` is a user field, `index` its place in the field directory.
+    // context.cpp: checks and places. `field` is a user field, `index` its place in the field directory.
     ErrorCode CheckDimension(int32_t dimension) const;
     ErrorCode CheckItem(int32_t dimension, int32_t item) const;
     ErrorCode CheckField(int32_t dimension, int32_t field, int32_t& index) const;
@@ -254,12 +254,12 @@ struct PFocal_Table
     ErrorCode CheckTimeSeries() const;
     ErrorCode OpenFieldBlocks(int32_t dimension, int32_t index, PFocal_FieldBlocks& blocks) const;
     ErrorCode CheckedCellIndex(std::span<const int32_t> positions, uint32_t& cell) const;
-    // 5000 for a language that the table does not have, 5595 for a text that its format has no room for.
+    // focal.cpp. 5000 for a language that the table does not have, 5595 for a text that its format has no room for.
     ErrorCode SetTitle(int32_t language, const CString& text);
     ErrorCode SetAuthor(int32_t language, const CString& text);
     ErrorCode SetCategory(int32_t language, const CString& text);
 
-    // Between the file and the state.
+    // open.cpp: from the file to the state.
     ErrorCode MakeHandle(GFocal_Handle& handle, GFocal_OpenMode mode) const;
     ErrorCode Read(); // everything
     ErrorCode ReadFileId();
@@ -270,32 +270,34 @@ struct PFocal_Table
     ErrorCode ReadIdTexts();
     ErrorCode SetDefaultLanguage();
     ErrorCode FinishOpen();
+    // close.cpp: and back.
     ErrorCode WriteBack(); // all that changed, into the container
     ErrorCode WriteFieldDirectory(int32_t dimension);
     ErrorCode WriteFileId();
     ErrorCode WriteLanguageTable();
     ErrorCode WriteDimensionDirectory();
     ErrorCode WriteFileInformation();
-    // The code field with its first block, from the exponent and the item count of a normal dimension.
+    // create.cpp: the code field with its first block, from the exponent and the item count of a normal dimension.
     ErrorCode CreateDimensionSubfile(int32_t dimension);
 
-    // Dimensions.
+    // dimension_type.cpp, mapfns.cpp.
     ErrorCode ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity, int32_t language);
     ErrorCode RenumberMapLinks(int32_t dimension, bool inserted);
 
-    // Items, groups and codes.
-    // With the groups, the note bits and the number of items. On a failure all of it stays as it was.
+    // groups.cpp: the flags of the items, with the groups, the notes and the number of items. On a failure all of it
+    // stays as it was.
     ErrorCode LoadItemFlags(int32_t dimension);
+    // items.cpp.
     ErrorCode BuildCodeIndex(int32_t dimension);
     void DropCodeIndex(int32_t dimension);
     ErrorCode FindItemByCode(int32_t dimension, std::string_view code, int32_t& item, bool& found);
 
-    // Fields. `index` is the place in the directory.
+    // fields.cpp.
     ErrorCode AddField(int32_t dimension, const CString& name, int32_t type, int32_t language, int32_t& index,
                        bool check);
     ErrorCode DeleteField(int32_t dimension, int32_t index);
 
-    // The stored view.
+    // view.cpp.
     ErrorCode LoadView();
     ErrorCode SaveView();
     ErrorCode ResetView();
@@ -308,16 +310,16 @@ struct PFocal_Table
     bool ViewsPeriods(int32_t dimension) const;
     void ForgetViewPeriods(int32_t dimension); // before positions and bits stand for something else
 
-    // Cells.
+    // reblock.cpp, purge.cpp.
     ErrorCode GrowDimension(int32_t dimension); // until one more item has a free slot
     ErrorCode ClearCellsOfFreeSlots();
 
-    // Record extracts.
+    // extracts.cpp.
     ErrorCode ReadExtractRecord();
     ErrorCode WriteExtractRecord();
     ErrorCode CloseExtractBuffers(bool save);
 
-    // Missing values and footnotes, whose changes are written at once.
+    // annotations.cpp.
     ErrorCode LoadAnnotations();
 };
 
@@ -359,7 +361,7 @@ public:
     PFocal_TableAccess(const PFocal_TableAccess&) = delete;
     PFocal_TableAccess& operator=(const PFocal_TableAccess&) = delete;
 
-    // 5589 for a handle without a table; 5593 where the mode asks for writing and the table refuses it.
+    // 5589 for a handle without a table; 5593 where the mode refuses to write.
     ErrorCode Enter(GFocal_Handle handle, GFocal_LockMode mode);
     void Leave();
     PFocal_Table* operator->() const { return m_table; }

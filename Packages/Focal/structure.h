@@ -17,7 +17,7 @@ class GFocal_CellFootnotes;
 // without languages; on such a table 1 means the same. `most` is the largest number of characters that the caller
 // takes. Every call answers 5589 for a handle without a table, 5634 for a dimension, 5611 for a field, 5600 for an
 // item and 5603 for a language that the table does not have; calls that change something answer 5593 where the table
-// is read-only.
+// is read-only, but only while the engine runs thread-safe.
 
 // A visitor ends its walk by setting `stop`, or with a failure, which the walk then returns. It may call the engine on
 // the same table, and add items to it.

@@ -10,7 +10,7 @@
 // What the engine's own files share of dimensions, items, fields, groups and languages. Fields are named by their place
 // in the field directory.
 
-// ---- values: the values of one field, slot by slot ----
+// ---- values.cpp: the values of one field, slot by slot ----
 
 // The block of the slot last asked for stays loaded, so that a run of slots costs one read, and one write where values
 // change. Every operation on a value works on the slot of the last Seek.
@@ -83,6 +83,8 @@ private:
     std::deque<std::string> m_ownTexts;
 };
 
+// ---- texts.cpp: values as texts, and those of whole fields ----
+
 // 5616 for a number that does not fit.
 ErrorCode PFocal_GetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t language, int32_t index, int32_t item,
                                   CString& text, int32_t most);
@@ -102,12 +104,12 @@ inline int32_t PFocal_SlotOf(int32_t entry)
     return entry < 0 ? ~entry : entry;
 }
 
-// ---- focaldim ----
+// ---- dimensions.cpp ----
 
 // -1 when no dimension has the name in any language.
 int32_t PFocal_FindDimensionInAnyLanguage(const PFocal_Table& table, const CString& name);
 
-// ---- codes: items ----
+// ---- items.cpp, periods.cpp, purge.cpp ----
 
 // Looks through the periods; for a time series only.
 ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item, bool& found);
@@ -129,7 +131,7 @@ inline int32_t PFocal_FirstLanguage(const PFocal_Table& table)
     return table.languages[0].record.language;
 }
 
-// ---- groups: definitions stand in PFocal_Dimension::groups ----
+// ---- groups.cpp, groupplan.cpp: definitions stand in PFocal_Dimension::groups ----
 
 // Finds the items that a formula names.
 GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension);
@@ -142,7 +144,7 @@ ErrorCode PFocal_OrderDefinitions(const PFocal_Dimension& dimension, std::vector
 // Takes the flags of members and definitions anew from the definitions.
 void PFocal_MarkGroups(PFocal_Dimension& dimension);
 
-// ---- language, notes ----
+// ---- language.cpp, notes.cpp ----
 
 // 5603 for a language that the table does not have.
 ErrorCode PFocal_CheckLanguage(const PFocal_Table& table, int32_t language);
@@ -151,7 +153,7 @@ bool PFocal_HasItemNote(const PFocal_Table& table, int32_t dimension, int32_t la
 ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item,
                              const CString& text);
 
-// ---- What hangs on the structure, and stands with the annotations and maps ----
+// ---- annotations.cpp, mapcoll.cpp, mapfns.cpp: what hangs on the structure ----
 
 ErrorCode PFocal_AddLanguageAnnotations(PFocal_Table& table);
 // Before the language goes: a failure keeps it.
