@@ -288,11 +288,7 @@ void CDialog::EndDialog(int code)
 {
     m_dialog->result = code;
     m_dialog->ended = true;
-    if (QWidget* const widget = GetImpl()->widget) {
-        const bool wasActive = widget->isActiveWindow();
-        widget->hide();
-        if (wasActive && widget->parentWidget()) widget->parentWidget()->window()->activateWindow();
-    }
+    if (QWidget* const widget = GetImpl()->widget) TakeOffScreen(*widget);
     if (m_dialog->loop) m_dialog->loop->quit();
 }
 

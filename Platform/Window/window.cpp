@@ -289,6 +289,35 @@ bool CWnd::Create(std::string_view windowClass, const CString& title, uint32_t s
     return IsWindow();
 }
 
+void TakeOffScreen(QWidget& widget)
+{
+    QWidget* const owner = widget.windowType() == Qt::Dialog ? widget.parentWidget() : nullptr;
+    QWidget* const active = QApplication::activeWindow();
+    const QWindow* const withKeyboard = QGuiApplication::focusWindow();
+    const bool wasShown = widget.isVisible();
+    widget.hide();
+    if (!owner || !wasShown || !withKeyboard) return;
+    // The window manager may not have heard yet of a dialog that is quick. Then the owner has the keyboard all the
+    // time, but the toolkit thinks otherwise, and asks only for windows that are no relatives of the active one.
+    if (widget.windowHandle() == withKeyboard)
+        widget.windowHandle()->setTransientParent(nullptr);
+    else
+        widget.windowHandle()->destroy(); // or it becomes the active one once it is gone
+    QWidget* next = active && active != &widget ? active : owner->window();
+    while (next && !next->isVisible()) // several dialogs may go together
+        next = next->parentWidget() ? next->parentWidget()->window() : nullptr;
+    if (next) next->activateWindow();
+}
+
+// The toolkit must have heard of the next active window, or it goes on without any.
+static void DeleteOnceInactive(QWidget& widget)
+{
+    if (widget.windowHandle() && widget.windowHandle() == QGuiApplication::focusWindow())
+        QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &widget, &QObject::deleteLater);
+    else
+        widget.deleteLater(); // its own event may be on the way
+}
+
 bool CWnd::DestroyWindow()
 {
     if (!IsWindow() || m_impl->destroying) return false;
@@ -304,8 +333,8 @@ bool CWnd::DestroyWindow()
     if (m_impl->endModal) m_impl->endModal();
     QWidget* const widget = m_impl->widget;
     if (widget) {
-        widget->hide();
-        widget->deleteLater(); // its own event may be on the way
+        TakeOffScreen(*widget);
+        DeleteOnceInactive(*widget);
     }
     m_impl->Detach();
     SendMessage(WM_NCDESTROY);

@@ -312,6 +312,9 @@ QCursor ToQt(const CCursor& cursor);
 void NotifyParent(CWnd& control, int code);
 LRESULT NotifyParent(CNotification& notification);
 
+// Hides a window; after a dialog its owner is the active one.
+void TakeOffScreen(QWidget& widget);
+
 // Lets a native control's own class see its events before the toolkit does.
 void WatchNative(CWnd& control);
 

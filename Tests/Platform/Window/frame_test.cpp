@@ -176,6 +176,21 @@ TEST_F(FrameTest, AMinimisedWindowHearsNoKeys)
     EXPECT_EQ(CWnd::GetFocus(), &two);
 }
 
+TEST_F(FrameTest, ADialogThatIsGoneAtOnceGivesTheKeyboardBack)
+{
+    View& view = New();
+    for (int pumps = 0; pumps < 8; ++pumps) { // the screen hears of the dialog late, or never
+        ControlsDialog dialog(&app.Main());
+        ASSERT_TRUE(dialog.Create(true));
+        dialog.ShowWindow();
+        for (int i = 0; i < pumps; ++i)
+            PumpMessages(true);
+        dialog.DestroyWindow();
+        Drive::Settle();
+        EXPECT_EQ(CWnd::GetFocus(), &view);
+    }
+}
+
 TEST_F(FrameTest, TheToolbarHoldsAComboBoxThatSpeaksToIt)
 {
     Drive::ChooseItem(app.Main().tools, 300, "2002");
