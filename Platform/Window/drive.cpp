@@ -378,7 +378,7 @@ void Settle()
     StartToolkit();
     HasActiveWindow(); // from the first window on
     RunWaiting();
-    WaitFor(HasActiveWindow);
+    if (!WaitFor(HasActiveWindow)) fail("No window has the keyboard");
 }
 
 bool WaitFor(const std::function<bool()>& condition, int milliseconds)
