@@ -152,6 +152,16 @@ char Relative(char32_t c)
     }
 }
 
+template <char (*Fold)(char)>
+int Compare(std::string_view a, std::string_view b)
+{
+    const size_t length = std::min(a.size(), b.size());
+    for (size_t i = 0; i < length; ++i)
+        if (const int difference = static_cast<int>(Index(Fold(a[i]))) - static_cast<int>(Index(Fold(b[i]))))
+            return difference;
+    return a.size() < b.size() ? -1 : a.size() > b.size();
+}
+
 } // namespace
 
 namespace Cp1252 {
@@ -262,11 +272,7 @@ int Collate(std::string_view a, std::string_view b)
 
 int CompareFolded(std::string_view a, std::string_view b)
 {
-    const size_t length = std::min(a.size(), b.size());
-    for (size_t i = 0; i < length; ++i)
-        if (const int difference = static_cast<int>(Index(ToLower(a[i]))) - static_cast<int>(Index(ToLower(b[i]))))
-            return difference;
-    return a.size() < b.size() ? -1 : a.size() > b.size();
+    return Compare<ToLower>(a, b);
 }
 
 } // namespace Cp1252
@@ -275,11 +281,7 @@ namespace Ascii {
 
 int CompareNoCase(std::string_view a, std::string_view b)
 {
-    const size_t length = std::min(a.size(), b.size());
-    for (size_t i = 0; i < length; ++i)
-        if (const int difference = static_cast<int>(Index(ToLower(a[i]))) - static_cast<int>(Index(ToLower(b[i]))))
-            return difference;
-    return a.size() < b.size() ? -1 : a.size() > b.size();
+    return Compare<ToLower>(a, b);
 }
 
 } // namespace Ascii
