@@ -570,7 +570,6 @@
 #define ID_ABOUT 31904
 
 // Table windows
-#define IDC_HELP 1000
 #define IDD_DIMENSION_LIST 3019
 #define IDC_DIMENSION_LIST 2332
 #define IDI_NOTE 32328

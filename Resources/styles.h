@@ -102,7 +102,7 @@
 // The buttons that every dialog knows
 #define IDOK 1
 #define IDCANCEL 2
-#define IDHELP 9
+#define ID_HELP 57670
 #define IDC_STATIC -1
 
 // Keys of shortcut tables
