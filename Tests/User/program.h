@@ -5,6 +5,7 @@
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/table_view.h"
+#include "Platform/Base/path.h"
 #include "Platform/Window/drive.h"
 #include "Resources/resource.h"
 #include "Tests/Platform/Base/test_folder.h"
@@ -47,7 +48,7 @@ protected:
     Journey()
     {
         for (const char* const name : {"population.qvt", "unemployment.qvt"})
-            std::filesystem::copy_file(std::string(SAMPLES "/") + name, m_folder / name);
+            std::filesystem::copy_file(::Path::ProgramFolder() + "/../samples/" + name, m_folder / name);
     }
     ~Journey() override
     {

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "Packages/Tabrix/base_view.h"
+
+// The commands that work in every window of a table, by the file that holds them. Each is a line of
+// GTabrixView::Messages, runs in the window's command frame and works on the current dimension where it needs one.
