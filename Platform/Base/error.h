@@ -1,15 +1,10 @@
 #pragma once
 
-#include <cstdint>
-
-// 0 is success, 2 the user's cancel; every other number names what went wrong. The only number that is ever thrown.
-using ErrorCode = uint32_t;
+#include "Platform/Base/codes.h"
 
 // An error number of the operating system (errno), 0 for success: what Platform/Base answers. The packages above turn
 // it into codes, each into those that its callers expect.
 using SystemError = int;
-
-inline constexpr ErrorCode ERROR_CANCELLED = 2;
 
 // What the program throws besides an error code. Exceptions end at the edge that a caller sees (GLog_Guard), which
 // turns them into codes.
