@@ -17,7 +17,7 @@ int32_t GGridGeometry::GetLineHeight()
 GGridGeometry::GGridGeometry(const GZview_View& model, const CRect& clientRect)
     : client(clientRect),
       rowHeight(GetRowHeight()),
-      columnWidth(std::max(1, model.GetRowLabelWidth())),
+      columnWidth(std::max(1, model.GetDataColumnWidth())),
       m_layout(model.GetLayout())
 {
     headerHeight = (model.GetColumnDimensionCount() + 2) * rowHeight;

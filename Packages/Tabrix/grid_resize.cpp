@@ -81,7 +81,7 @@ void GTableView::TrackResize(int32_t x)
     if (x == layout.wTrackX) return;
     if (layout.wMouseMode == ColumnWidthResize) { // seen at once
         layout.wTrackX = x;
-        GetModel()->SetRowLabelWidth(x - GetGeometry().headerWidth);
+        GetModel()->SetDataColumnWidth(x - GetGeometry().headerWidth);
         Invalidate(false);
         UpdateWindow();
         return;
@@ -99,10 +99,10 @@ void GTableView::EndResize(uint16_t mode, int32_t x)
     const auto slot = static_cast<size_t>(m_nTrackSlot);
     x = std::clamp(x - m_nGrip, layout.wTrackMin, layout.wTrackMax);
     if (mode == ColumnWidthResize)
-        GetModel()->SetRowLabelWidth(x - geometry.headerWidth);
+        GetModel()->SetDataColumnWidth(x - geometry.headerWidth);
     else if (mode == RowLabelResize)
         GetModel()->SetLabelWidth(layout.aRowDimensions[slot], x - geometry.labelEdges[slot]);
     else
-        GetModel()->SetColumnWidth(layout.aLayerDimensions[slot], x - geometry.layerEdges[slot]);
+        GetModel()->SetLayerBoxWidth(layout.aLayerDimensions[slot], x - geometry.layerEdges[slot]);
     Invalidate(false);
 }

@@ -334,7 +334,7 @@ void GMainFrame::OnItemPaneUpdate(CCmdUI& ui)
 {
     UpdatePane(
         ui, [](const GZview_View& model, int32_t dimension, GZview_PositionIndex position, CString& text) -> ErrorCode {
-            int32_t field = 0;
+            GZview_ListedField field;
             if (dimension < 0 || position < 0) return 0;
             GLOG_TRY(model.GetLabelFieldPosition(dimension, field));
             return model.GetItemText(dimension, field, position, text);

@@ -74,10 +74,10 @@ ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index)
     return code;
 }
 
-int32_t GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen)
+GZview_FieldNumber GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen)
 {
     const GZview_Dimension& of = layout.Dimension(dimension);
-    return of.aVisibleFields[static_cast<size_t>(chosen ? of.nCurrentField : of.nLabelField)];
+    return of.aVisibleFields[chosen ? of.nCurrentField : of.nLabelField];
 }
 
 // ---- closing -------------------------------------------------------------------------------------------------------

@@ -27,7 +27,7 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags);
 ErrorCode SetCurrentRowFromIndex(GZview_Layout& layout, int32_t index);
 ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index);
 // The engine's number of the field that is chosen in the dimension's window, or else of its label field.
-int32_t GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen);
+GZview_FieldNumber GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen);
 
 // Before a frame closes: asks its window only where closing does not make the document ask.
 ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose);

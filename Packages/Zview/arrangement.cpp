@@ -95,14 +95,14 @@ int32_t GZview_View::CountCells(GZview_Position place, bool ignoreSelections) co
     return static_cast<int32_t>(count);
 }
 
-ErrorCode GZview_View::GetColumnWidth(int32_t dimension, int32_t& width) const
+ErrorCode GZview_View::GetLayerBoxWidth(int32_t dimension, int32_t& width) const
 {
     GLOG_TRY(CheckDimension(dimension));
     width = m_layout.Dimension(dimension).nButtonWidth;
     return 0;
 }
 
-ErrorCode GZview_View::SetColumnWidth(int32_t dimension, int32_t width)
+ErrorCode GZview_View::SetLayerBoxWidth(int32_t dimension, int32_t width)
 {
     GLOG_TRY(CheckDimension(dimension));
     m_layout.Dimension(dimension).nButtonWidth = width;

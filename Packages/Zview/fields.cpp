@@ -6,27 +6,42 @@ namespace {
 
 constexpr GZview_FieldFilter LabelFields = {false, false, false};
 
-int32_t FindName(const GZview_Dimension& dimension, const CString& name)
+constexpr GZview_FieldNumber CodeField{0};
+constexpr GZview_ListedField FirstListed{0};
+
+GZview_FieldNumber NumberOf(const GDimf_Field& field)
+{
+    return GZview_FieldNumber(field.GetNumber());
+}
+
+GZview_ListedField PlaceOf(const GZview_Dimension& dimension, std::vector<GZview_FieldNumber>::const_iterator listed)
+{
+    return GZview_ListedField(static_cast<int32_t>(listed - dimension.aVisibleFields.begin()));
+}
+
+// The place itself, or the nearest that the list has.
+GZview_ListedField NearestListed(const GZview_Dimension& dimension, GZview_ListedField index)
+{
+    return std::max(std::min(index, GZview_ListedField(dimension.aVisibleFields.Count() - 1)), FirstListed);
+}
+
+GZview_FieldNumber FindName(const GZview_Dimension& dimension, const CString& name)
 {
     const auto field = std::ranges::find(dimension.aFields, name, &GDimf_Field::GetName);
-    return field == dimension.aFields.end() ? -1 : field->GetNumber();
+    return field == dimension.aFields.end() ? GZview_FieldNumber() : NumberOf(*field);
 }
 
 // Its place among the listed fields, or -1.
-int32_t FindListed(const GZview_Dimension& dimension, const CString& name)
+GZview_ListedField FindListed(const GZview_Dimension& dimension, const CString& name)
 {
-    const auto hasName = [&](int32_t number) {
-        return dimension.aFields[static_cast<size_t>(number)].GetName() == name;
-    };
+    const auto hasName = [&](GZview_FieldNumber number) { return dimension.aFields[number].GetName() == name; };
     const auto found = std::ranges::find_if(dimension.aVisibleFields, hasName);
-    return found == dimension.aVisibleFields.end() ? -1
-                                                   : static_cast<int32_t>(found - dimension.aVisibleFields.begin());
+    return found == dimension.aVisibleFields.end() ? GZview_ListedField() : PlaceOf(dimension, found);
 }
 
-CString NameOfListed(const GZview_Dimension& dimension, int32_t index)
+CString NameOfListed(const GZview_Dimension& dimension, GZview_ListedField index)
 {
-    if (index < 0 || index >= std::ssize(dimension.aVisibleFields)) return {};
-    return dimension.aFields[static_cast<size_t>(dimension.aVisibleFields[static_cast<size_t>(index)])].GetName();
+    return dimension.aVisibleFields.Has(index) ? dimension.GetListedField(index).GetName() : CString();
 }
 
 } // namespace
@@ -48,25 +63,23 @@ void GZview_View::ListFields(int32_t number)
     GZview_Dimension& dimension = m_layout.Dimension(number);
     dimension.aVisibleFields.clear();
     for (const GDimf_Field& field : dimension.aFields)
-        if (PassesFieldFilter(field, {})) dimension.aVisibleFields.push_back(field.GetNumber());
+        if (PassesFieldFilter(field, {})) dimension.aVisibleFields.push_back(NumberOf(field));
     if (dimension.aVisibleFields.empty() && !dimension.aFields.empty()) {
-        dimension.aFields[0].SetHidden(false, false);
-        dimension.aVisibleFields.push_back(0);
+        dimension.aFields[CodeField].SetHidden(false, false);
+        dimension.aVisibleFields.push_back(CodeField);
     }
-    const auto last = static_cast<int32_t>(dimension.aVisibleFields.size()) - 1;
-    dimension.nCurrentField = std::max(std::min(dimension.nCurrentField, last), 0);
+    dimension.nCurrentField = NearestListed(dimension, dimension.nCurrentField);
 }
 
 void GZview_View::FindLabelField(int32_t number)
 {
     GZview_Dimension& dimension = m_layout.Dimension(number);
-    const int32_t field = dimension.aLanguageLabelFields[static_cast<size_t>(m_language)];
+    const GZview_FieldNumber field = dimension.aLanguageLabelFields[static_cast<size_t>(m_language)];
     const auto found = std::ranges::find(dimension.aVisibleFields, field);
-    dimension.nLabelField = 0;
+    dimension.nLabelField = FirstListed;
     if (found == dimension.aVisibleFields.end()) return;
-    const int32_t language = dimension.aFields[static_cast<size_t>(field)].GetLanguage();
-    if (language == GLANG_NEUTRAL || language == m_language)
-        dimension.nLabelField = static_cast<int32_t>(found - dimension.aVisibleFields.begin());
+    const int32_t language = dimension.aFields[field].GetLanguage();
+    if (language == GLANG_NEUTRAL || language == m_language) dimension.nLabelField = PlaceOf(dimension, found);
 }
 
 ErrorCode GZview_View::ReloadFields(int32_t number)
@@ -74,19 +87,20 @@ ErrorCode GZview_View::ReloadFields(int32_t number)
     GLOG_TRY(CheckDimension(number));
     GZview_Dimension& dimension = m_layout.Dimension(number);
     // First, since this shows a label field that was stored as hidden.
-    dimension.aLanguageLabelFields.fill(-1);
+    dimension.aLanguageLabelFields.fill({});
     GLOG_TRY(GFocal_ForEachLanguage(m_table, [&](int32_t language, bool&) -> ErrorCode {
-        int32_t& field = dimension.aLanguageLabelFields[static_cast<size_t>(language)];
+        int32_t field = 0;
         GLOG_TRY(GFocal_GetLabelField(m_table, number, language, field));
+        dimension.aLanguageLabelFields[static_cast<size_t>(language)] = GZview_FieldNumber(field);
         return 0;
     }));
     int32_t count = 0;
     GLOG_TRY(GFocal_GetFieldCount(m_table, number, count));
-    std::vector<GDimf_Field> fields(static_cast<size_t>(count));
-    for (int32_t field = 0; field < count; ++field)
-        GLOG_TRY(GDimf_CreateField(fields[static_cast<size_t>(field)], m_table, number, field));
+    decltype(dimension.aFields) fields(static_cast<size_t>(count));
+    for (GZview_FieldNumber field = CodeField; field < count; ++field)
+        GLOG_TRY(GDimf_CreateField(fields[field], m_table, number, field));
     dimension.aFields = std::move(fields);
-    dimension.nCurrentField = 0;
+    dimension.nCurrentField = FirstListed;
     ListFields(number);
     FindLabelField(number);
     return 0;
@@ -106,7 +120,7 @@ ErrorCode GZview_View::RefreshLabelField(int32_t number)
     GZview_Dimension& dimension = m_layout.Dimension(number);
     const CString current = NameOfListed(dimension, dimension.nCurrentField);
     ListFields(number);
-    dimension.nCurrentField = std::max(FindListed(dimension, current), 0);
+    dimension.nCurrentField = std::max(FindListed(dimension, current), FirstListed);
     FindLabelField(number);
     return 0;
 }
@@ -116,24 +130,23 @@ ErrorCode GZview_View::RereadFieldsKeepingState(int32_t number)
 {
     GZview_Dimension& dimension = m_layout.Dimension(number);
     const std::vector<GDimf_Field> before = dimension.aFields;
-    const std::array<int32_t, GLANG_SLOTS> labelFields = dimension.aLanguageLabelFields;
-    const int32_t currentField = dimension.nCurrentField;
+    const auto labelFields = dimension.aLanguageLabelFields;
+    const GZview_ListedField currentField = dimension.nCurrentField;
     const CString current = NameOfListed(dimension, currentField);
     GLOG_TRY(ReloadFields(number));
     for (const GDimf_Field& old : before) {
-        const int32_t field = FindName(dimension, old.GetName());
+        const GZview_FieldNumber field = FindName(dimension, old.GetName());
         if (field < 0) continue;
-        GLOG_TRY(dimension.aFields[static_cast<size_t>(field)].SetHidden(old.IsHidden(), false));
-        GLOG_TRY(dimension.aFields[static_cast<size_t>(field)].SetWidth(old.GetWidth(), m_layout.bWritable));
+        GLOG_TRY(dimension.aFields[field].SetHidden(old.IsHidden(), false));
+        GLOG_TRY(dimension.aFields[field].SetWidth(old.GetWidth(), m_layout.bWritable));
         for (size_t language = 0; language < labelFields.size(); ++language)
-            if (labelFields[language] == old.GetNumber() && dimension.aLanguageLabelFields[language] >= 0)
+            if (labelFields[language] == NumberOf(old) && dimension.aLanguageLabelFields[language] >= 0)
                 dimension.aLanguageLabelFields[language] = field;
     }
     ListFields(number);
     FindLabelField(number);
-    const auto last = static_cast<int32_t>(dimension.aVisibleFields.size()) - 1;
-    const int32_t listed = FindListed(dimension, current);
-    dimension.nCurrentField = listed >= 0 ? listed : std::max(std::min(currentField, last), 0);
+    const GZview_ListedField listed = FindListed(dimension, current);
+    dimension.nCurrentField = listed >= 0 ? listed : NearestListed(dimension, currentField);
     return 0;
 }
 
@@ -155,11 +168,13 @@ ErrorCode GZview_View::GetFieldCount(int32_t dimension, int32_t& count, const GZ
     return 0;
 }
 
-ErrorCode GZview_View::GetNthField(int32_t dimension, int32_t n, GDimf_Field*& found, const GZview_FieldFilter& filter)
+ErrorCode GZview_View::GetNthField(int32_t dimension, GZview_NthField n, GDimf_Field*& found,
+                                   const GZview_FieldFilter& filter)
 {
     GLOG_TRY(CheckDimension(dimension));
+    int32_t passed = 0;
     for (GDimf_Field& field : m_layout.Dimension(dimension).aFields)
-        if (PassesFieldFilter(field, filter) && n-- == 0) {
+        if (PassesFieldFilter(field, filter) && passed++ == n) {
             found = &field;
             return 0;
         }
@@ -168,8 +183,8 @@ ErrorCode GZview_View::GetNthField(int32_t dimension, int32_t n, GDimf_Field*& f
 
 // The number of the n-th field that passes. With fewer than that, field n itself counts when it passes, else the n-th
 // listed one.
-ErrorCode GZview_View::GetNthFilteredFieldNumber(int32_t dimension, int32_t n, const GZview_FieldFilter& filter,
-                                                 int32_t& number) const
+ErrorCode GZview_View::GetNthFilteredFieldNumber(int32_t dimension, GZview_NthField n, const GZview_FieldFilter& filter,
+                                                 GZview_FieldNumber& number) const
 {
     GLOG_TRY(CheckDimension(dimension));
     const GZview_Dimension& state = m_layout.Dimension(dimension);
@@ -178,13 +193,13 @@ ErrorCode GZview_View::GetNthFilteredFieldNumber(int32_t dimension, int32_t n, c
     for (const GDimf_Field& field : state.aFields) {
         if (!PassesFieldFilter(field, filter)) continue;
         if (passed++ == n) {
-            number = field.GetNumber();
+            number = NumberOf(field);
             return 0;
         }
         itselfPasses = itselfPasses || field.GetNumber() == n;
     }
-    if (!itselfPasses) return GetVisibleField(dimension, n, number);
-    number = n;
+    if (!itselfPasses) return GetVisibleField(dimension, GZview_ListedField(int32_t{n}), number);
+    number = GZview_FieldNumber(int32_t{n});
     return 0;
 }
 
@@ -213,28 +228,28 @@ ErrorCode GZview_View::GetVisibleFieldCount(int32_t dimension, int32_t& count) c
     return 0;
 }
 
-ErrorCode GZview_View::GetVisibleField(int32_t dimension, int32_t index, int32_t& field) const
+ErrorCode GZview_View::GetVisibleField(int32_t dimension, GZview_ListedField index, GZview_FieldNumber& field) const
 {
     GLOG_TRY(CheckDimension(dimension));
-    const std::vector<int32_t>& listed = m_layout.Dimension(dimension).aVisibleFields;
-    if (index < 0 || index >= std::ssize(listed)) return GLOG_FAIL(5000);
-    field = listed[static_cast<size_t>(index)];
+    const auto& listed = m_layout.Dimension(dimension).aVisibleFields;
+    if (!listed.Has(index)) return GLOG_FAIL(5000);
+    field = listed[index];
     return 0;
 }
 
-ErrorCode GZview_View::GetFieldAt(int32_t dimension, int32_t index, GDimf_Field*& field)
+ErrorCode GZview_View::GetFieldAt(int32_t dimension, GZview_ListedField index, GDimf_Field*& field)
 {
     GLOG_TRY(CheckDimension(dimension));
     GZview_Dimension& state = m_layout.Dimension(dimension);
-    if (index < 0 || index >= std::ssize(state.aVisibleFields)) return GLOG_FAIL(7006);
-    field = &state.aFields[static_cast<size_t>(state.aVisibleFields[static_cast<size_t>(index)])];
+    if (!state.aVisibleFields.Has(index)) return GLOG_FAIL(7006);
+    field = &state.aFields[state.aVisibleFields[index]];
     return 0;
 }
 
-ErrorCode GZview_View::FindVisibleField(int32_t dimension, const CString& name, int32_t& index) const
+ErrorCode GZview_View::FindVisibleField(int32_t dimension, const CString& name, GZview_ListedField& index) const
 {
     GLOG_TRY(CheckDimension(dimension));
-    const int32_t found = FindListed(m_layout.Dimension(dimension), name);
+    const GZview_ListedField found = FindListed(m_layout.Dimension(dimension), name);
     if (found < 0) return GLOG_FAIL(7006);
     index = found;
     return 0;
@@ -244,21 +259,20 @@ ErrorCode GZview_View::FindFieldByName(int32_t dimension, const CString& name, G
 {
     GLOG_TRY(CheckDimension(dimension));
     GZview_Dimension& state = m_layout.Dimension(dimension);
-    const int32_t found = FindName(state, name);
-    field = found < 0 ? nullptr : &state.aFields[static_cast<size_t>(found)];
+    const GZview_FieldNumber found = FindName(state, name);
+    field = found < 0 ? nullptr : &state.aFields[found];
     return 0;
 }
 
-ErrorCode GZview_View::IsCodeField(int32_t dimension, int32_t index, bool& isCode) const
+ErrorCode GZview_View::IsCodeField(int32_t dimension, GZview_ListedField index, bool& isCode) const
 {
     GLOG_TRY(CheckDimension(dimension));
     const GZview_Dimension& state = m_layout.Dimension(dimension);
-    isCode = index == 0 && !state.aVisibleFields.empty() &&
-             state.aFields[static_cast<size_t>(state.aVisibleFields[0])].IsCodeField();
+    isCode = index == 0 && !state.aVisibleFields.empty() && state.GetListedField(index).IsCodeField();
     return 0;
 }
 
-ErrorCode GZview_View::GetCurrentField(int32_t dimension, int32_t& index) const
+ErrorCode GZview_View::GetCurrentField(int32_t dimension, GZview_ListedField& index) const
 {
     GLOG_TRY(CheckDimension(dimension));
     index = m_layout.Dimension(dimension).nCurrentField;
@@ -269,13 +283,13 @@ ErrorCode GZview_View::GetCurrentFieldName(int32_t dimension, CString& name) con
 {
     GLOG_TRY(CheckDimension(dimension));
     const GZview_Dimension& state = m_layout.Dimension(dimension);
-    int32_t field = 0;
+    GZview_FieldNumber field;
     GLOG_TRY(GetVisibleField(dimension, state.nCurrentField, field));
-    name = state.aFields[static_cast<size_t>(field)].GetName();
+    name = state.aFields[field].GetName();
     return 0;
 }
 
-ErrorCode GZview_View::SetCurrentField(int32_t dimension, int32_t index)
+ErrorCode GZview_View::SetCurrentField(int32_t dimension, GZview_ListedField index)
 {
     GLOG_TRY(CheckDimension(dimension));
     m_layout.Dimension(dimension).nCurrentField = index;
@@ -284,30 +298,28 @@ ErrorCode GZview_View::SetCurrentField(int32_t dimension, int32_t index)
 
 // ---- Label fields ----
 
-ErrorCode GZview_View::GetLabelField(int32_t dimension, int32_t& index) const
+ErrorCode GZview_View::GetLabelField(int32_t dimension, GZview_ListedField& index) const
 {
     GLOG_TRY(CheckDimension(dimension));
     index = m_layout.Dimension(dimension).nLabelField;
     return 0;
 }
 
-ErrorCode GZview_View::GetLabelFieldPosition(int32_t dimension, int32_t& index) const
+ErrorCode GZview_View::GetLabelFieldPosition(int32_t dimension, GZview_ListedField& index) const
 {
     GLOG_TRY(GetLabelField(dimension, index));
     const GZview_Dimension& state = m_layout.Dimension(dimension);
-    int32_t number = 0;
-    if (index < std::ssize(state.aVisibleFields)) number = state.aVisibleFields[static_cast<size_t>(index)];
-    if (number != 0) return 0;
-    const auto labels = [&](int32_t candidate) {
-        const GDimf_Field& field = state.aFields[static_cast<size_t>(candidate)];
-        return candidate != 0 && field.GetLanguage() == m_language && field.IsLabelField();
+    if (state.aVisibleFields.Has(index) && state.aVisibleFields[index] != CodeField) return 0;
+    const auto labels = [&](GZview_FieldNumber candidate) {
+        const GDimf_Field& field = state.aFields[candidate];
+        return candidate != CodeField && field.GetLanguage() == m_language && field.IsLabelField();
     };
     const auto found = std::ranges::find_if(state.aVisibleFields, labels);
-    if (found != state.aVisibleFields.end()) index = static_cast<int32_t>(found - state.aVisibleFields.begin());
+    if (found != state.aVisibleFields.end()) index = PlaceOf(state, found);
     return 0;
 }
 
-ErrorCode GZview_View::GetLanguageLabelField(int32_t dimension, GLang_ID language, int32_t& field) const
+ErrorCode GZview_View::GetLanguageLabelField(int32_t dimension, GLang_ID language, GZview_FieldNumber& field) const
 {
     GLOG_TRY(CheckDimension(dimension));
     if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(6430);
@@ -317,22 +329,24 @@ ErrorCode GZview_View::GetLanguageLabelField(int32_t dimension, GLang_ID languag
 
 ErrorCode GZview_View::GetLanguageLabelFieldName(int32_t dimension, GLang_ID language, CString& name) const
 {
-    int32_t field = 0;
+    GZview_FieldNumber field;
     GLOG_TRY(GetLanguageLabelField(dimension, language, field));
-    const std::vector<GDimf_Field>& fields = m_layout.Dimension(dimension).aFields;
-    if (field < 0 || field >= std::ssize(fields)) return GLOG_FAIL(5000);
-    name = fields[static_cast<size_t>(field)].GetName();
+    const auto& fields = m_layout.Dimension(dimension).aFields;
+    if (!fields.Has(field)) return GLOG_FAIL(5000);
+    name = fields[field].GetName();
     return 0;
 }
 
 ErrorCode GZview_View::SetLanguageLabelField(int32_t dimension, GLang_ID language, const CString& name)
 {
-    int32_t field = 0;
+    GZview_FieldNumber field;
+    int32_t found = 0;
     GLOG_TRY(GetLanguageLabelField(dimension, language, field));
-    GLOG_TRY(GFocal_FindField(m_table, dimension, name, field));
+    GLOG_TRY(GFocal_FindField(m_table, dimension, name, found));
+    field = GZview_FieldNumber(found);
     GZview_Dimension& state = m_layout.Dimension(dimension);
-    if (field >= std::ssize(state.aFields)) return GLOG_FAIL(5000);
-    const GDimf_Field& handle = state.aFields[static_cast<size_t>(field)];
+    if (!state.aFields.Has(field)) return GLOG_FAIL(5000);
+    const GDimf_Field& handle = state.aFields[field];
     if (handle.GetLanguage() != GLANG_NEUTRAL && handle.GetLanguage() != language) return GLOG_FAIL(5000);
     if (!handle.IsLabelField()) return GLOG_FAIL(5000);
     state.aLanguageLabelFields[static_cast<size_t>(language)] = field;
@@ -342,14 +356,14 @@ ErrorCode GZview_View::SetLanguageLabelField(int32_t dimension, GLang_ID languag
 
 ErrorCode GZview_View::NextLabelField(int32_t dimension)
 {
-    int32_t current = 0;
+    GZview_FieldNumber current;
     GLOG_TRY(GetLanguageLabelField(dimension, m_language, current));
     GZview_Dimension& state = m_layout.Dimension(dimension);
     const auto count = static_cast<int32_t>(state.aFields.size());
-    int32_t next = 0;
+    GZview_FieldNumber next = CodeField;
     for (int32_t i = 1; i <= count; ++i) {
-        const int32_t candidate = (current + i) % count;
-        if (!PassesFieldFilter(state.aFields[static_cast<size_t>(candidate)], LabelFields)) continue;
+        const GZview_FieldNumber candidate((current + i) % count);
+        if (!PassesFieldFilter(state.aFields[candidate], LabelFields)) continue;
         next = candidate;
         break;
     }
@@ -363,8 +377,8 @@ ErrorCode GZview_View::EnsureVisibleLabelFields(int32_t dimension)
     GLOG_TRY(CheckDimension(dimension));
     GLOG_TRY(GFocal_ForEachLanguage(m_table, [&](int32_t language, bool&) -> ErrorCode {
         const GZview_Dimension& state = m_layout.Dimension(dimension);
-        const auto current = static_cast<size_t>(state.aLanguageLabelFields[static_cast<size_t>(language)]);
-        if (current >= state.aFields.size() || !state.aFields[current].IsHidden()) return 0;
+        const GZview_FieldNumber current = state.aLanguageLabelFields[static_cast<size_t>(language)];
+        if (!state.aFields.Has(current) || !state.aFields[current].IsHidden()) return 0;
         const auto serves = [&](const GDimf_Field& field) {
             return PassesFieldFilter(field, {false, false, true}) &&
                    (field.GetLanguage() == language || field.GetLanguage() == GLANG_NEUTRAL);
@@ -405,12 +419,12 @@ ErrorCode GZview_View::AddField(int32_t dimension, const CString& name, int32_t 
     if (code == 0) code = GFocal_SetMarkedField(m_table, dimension, field, marked);
     GLOG_TRY(RereadFieldsKeepingState(dimension));
     GLOG_TRY(code);
-    const std::vector<int32_t>& listed = m_layout.Dimension(dimension).aVisibleFields;
-    visible = std::ranges::find(listed, field) != listed.end();
+    const auto& listed = m_layout.Dimension(dimension).aVisibleFields;
+    visible = std::ranges::find(listed, GZview_FieldNumber(field)) != listed.end();
     return 0;
 }
 
-ErrorCode GZview_View::DeleteField(int32_t dimension, int32_t index)
+ErrorCode GZview_View::DeleteField(int32_t dimension, GZview_ListedField index)
 {
     GDimf_Field* field = nullptr;
     GLOG_TRY(GetFieldAt(dimension, index, field));
@@ -419,10 +433,10 @@ ErrorCode GZview_View::DeleteField(int32_t dimension, int32_t index)
     return 0;
 }
 
-ErrorCode GZview_View::SetItemFieldTextAt(int32_t dimension, int32_t n, GZview_PositionIndex position,
+ErrorCode GZview_View::SetItemFieldTextAt(int32_t dimension, GZview_NthField n, GZview_PositionIndex position,
                                           const CString& text, const GZview_FieldFilter& filter)
 {
-    int32_t field = 0;
+    GZview_FieldNumber field;
     int32_t item = 0;
     GLOG_TRY(GetNthFilteredFieldNumber(dimension, n, filter, field));
     GLOG_TRY(GetStoredItem(dimension, position, item));

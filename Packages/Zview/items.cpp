@@ -208,7 +208,7 @@ ErrorCode GZview_View::TakeOrder(int32_t dimension, std::span<const int32_t> ite
     return 0;
 }
 
-ErrorCode GZview_View::SortItemsByField(int32_t field, bool descending, bool numericText)
+ErrorCode GZview_View::SortItemsByField(GZview_FieldNumber field, bool descending, bool numericText)
 {
     GLOG_TRY(CheckDimension(m_currentDimension));
     if (IsConverted(m_currentDimension)) return GLOG_FAIL(5012);

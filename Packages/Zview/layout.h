@@ -47,6 +47,13 @@ using GZview_EntryIndex = GZview_Index<struct GZview_EntryKind>;
 // A place among the shown items only; -1: none. This is what windows and selections count in.
 using GZview_PositionIndex = GZview_Index<struct GZview_PositionKind>;
 
+// The number by which the engine knows a field of a dimension; 0 holds the codes.
+using GZview_FieldNumber = GZview_Index<struct GZview_FieldKind>;
+// A place among the fields that the view lists: a column of the dimension window.
+using GZview_ListedField = GZview_Index<struct GZview_ListedFieldKind>;
+// A place among the fields that pass a filter.
+using GZview_NthField = GZview_Index<struct GZview_NthFieldKind>;
+
 // A list that takes one kind of index.
 template <class Index, class T>
 class GZview_List : public std::vector<T>
@@ -109,11 +116,11 @@ struct GZview_Dimension
 
     // All fields, by number; those that the view lists; and which of the listed ones is current and which labels the
     // items in the view's language.
-    std::vector<GDimf_Field> aFields;
-    std::vector<int32_t> aVisibleFields;
-    int32_t nCurrentField = 0;
-    int32_t nLabelField = 0;
-    std::array<int32_t, GLANG_SLOTS> aLanguageLabelFields{}; // field numbers; -1 for a language that the table lacks
+    GZview_List<GZview_FieldNumber, GDimf_Field> aFields;
+    GZview_List<GZview_ListedField, GZview_FieldNumber> aVisibleFields;
+    GZview_ListedField nCurrentField{0};
+    GZview_ListedField nLabelField{0};
+    std::array<GZview_FieldNumber, GLANG_SLOTS> aLanguageLabelFields; // -1 for a language that the table lacks
 
     std::vector<GZview_OpenGroup> aOpenGroups; // the innermost last
     GZview_ListWindow ListWindow;
@@ -124,6 +131,7 @@ struct GZview_Dimension
     {
         return aPositionMap.Has(nCurrentPosition) ? GetItemAt(nCurrentPosition) : GZview_ItemNumber();
     }
+    const GDimf_Field& GetListedField(GZview_ListedField index) const { return aFields[aVisibleFields[index]]; }
     bool IsSelected(GZview_PositionIndex position) const
     {
         return std::binary_search(aSelection.begin(), aSelection.end(), position);
@@ -144,7 +152,7 @@ struct GZview_MapSlot // windows
     CWnd* pView = nullptr; // null: the slot is free
     CWnd* pMap = nullptr;
     int32_t nDimension = 0;
-    int32_t nLabelField = -1; // whose texts the regions show
+    GZview_FieldNumber nLabelField; // whose texts the regions show
 };
 
 class GZview_View;
@@ -183,13 +191,8 @@ struct GZview_Layout
     int32_t wTrackX = 0;
     int32_t wTrackMin = 0;
     int32_t wTrackMax = 0;
-    int32_t wTrackY = 0;
-    int32_t nLineHeight = 16; // of the dimension windows
     int32_t nFieldScrollTimer = 0;
-    int32_t nDragFirst = 0; // rows of the rubber band in a dimension window
-    int32_t nDragLast = 0;
     std::array<GChartInfo*, 8> apLinkedCharts{}; // null: the slot is free
-    int32_t nCurrentChart = 0;
     std::array<GZview_MapSlot, 8> aMaps;
     bool bReportMissingMapCodes = true;
     bool bStoreMapIndexes = true;

@@ -97,8 +97,8 @@ ErrorCode GZview_View::ItemCodeExists(int32_t dimension, const CString& code, bo
 
 // ---- Texts in fields ----
 
-ErrorCode GZview_View::GetFieldText(int32_t dimension, GLang_ID language, int32_t field, GZview_PositionIndex position,
-                                    CString& text) const
+ErrorCode GZview_View::GetFieldText(int32_t dimension, GLang_ID language, GZview_FieldNumber field,
+                                    GZview_PositionIndex position, CString& text) const
 {
     GLOG_TRY(CheckPosition(dimension, position));
     GLOG_TRY(GFocal_GetViewItemFieldText(m_table, m_timeSeries, dimension, language, field,
@@ -106,23 +106,23 @@ ErrorCode GZview_View::GetFieldText(int32_t dimension, GLang_ID language, int32_
     return 0;
 }
 
-ErrorCode GZview_View::GetItemText(int32_t dimension, int32_t visibleField, GZview_PositionIndex position,
+ErrorCode GZview_View::GetItemText(int32_t dimension, GZview_ListedField visibleField, GZview_PositionIndex position,
                                    CString& text) const
 {
-    int32_t field = 0;
+    GZview_FieldNumber field;
     GLOG_TRY(GetVisibleField(dimension, visibleField, field));
     return GetFieldText(dimension, m_language, field, position, text);
 }
 
-ErrorCode GZview_View::GetItemTextAt(int32_t dimension, int32_t n, GZview_PositionIndex position, CString& text,
+ErrorCode GZview_View::GetItemTextAt(int32_t dimension, GZview_NthField n, GZview_PositionIndex position, CString& text,
                                      const GZview_FieldFilter& filter) const
 {
-    int32_t field = 0;
+    GZview_FieldNumber field;
     GLOG_TRY(GetNthFilteredFieldNumber(dimension, n, filter, field));
     return GetFieldText(dimension, m_language, field, position, text);
 }
 
-ErrorCode GZview_View::GetItemTextAtEx(int32_t dimension, int32_t n, int32_t usedPosition, CString& text,
+ErrorCode GZview_View::GetItemTextAtEx(int32_t dimension, GZview_NthField n, int32_t usedPosition, CString& text,
                                        const GZview_FieldFilter& filter) const
 {
     GZview_PositionIndex position;
@@ -133,7 +133,7 @@ ErrorCode GZview_View::GetItemTextAtEx(int32_t dimension, int32_t n, int32_t use
 ErrorCode GZview_View::GetItemLabelInLanguage(int32_t dimension, GZview_PositionIndex position, GLang_ID language,
                                               CString& text) const
 {
-    int32_t field = 0;
+    GZview_FieldNumber field;
     GLOG_TRY(GetLanguageLabelField(dimension, language, field));
     return GetFieldText(dimension, language, field, position, text);
 }
@@ -148,7 +148,7 @@ ErrorCode GZview_View::ReadHeaders(int32_t dimension, std::span<const GZview_Pos
         GLOG_TRY(CheckPosition(dimension, position));
         items.push_back(m_layout.Dimension(dimension).GetItemAt(position));
     }
-    int32_t field = 0;
+    GZview_FieldNumber field;
     GLOG_TRY(GetVisibleField(dimension, m_layout.Dimension(dimension).nLabelField, field));
     std::vector<CString> texts;
     GLOG_TRY(GFocal_GetViewItemFieldTexts(m_table, m_timeSeries, dimension, m_language, field, items, texts, MostText));
@@ -164,12 +164,12 @@ ErrorCode GZview_View::ReadHeaders(int32_t dimension, std::span<const GZview_Pos
 
 // ---- Texts changed by a callback ----
 
-ErrorCode GZview_View::RewriteItemTexts(int32_t dimension, int32_t visibleField, GZview_TextEditor edit)
+ErrorCode GZview_View::RewriteItemTexts(int32_t dimension, GZview_ListedField visibleField, GZview_TextEditor edit)
 {
     int32_t type = 0;
     GLOG_TRY(GetDimensionType(dimension, type));
     if (type == GFOCAL_TIME_SERIES_DIMENSION) return RewriteItemTextsInOrder(dimension, visibleField, edit);
-    int32_t field = 0;
+    GZview_FieldNumber field;
     int32_t slots = 0;
     GLOG_TRY(GetVisibleField(dimension, visibleField, field));
     GLOG_TRY(GFocal_GetAllocatedItemCount(m_table, dimension, slots));
@@ -192,10 +192,11 @@ ErrorCode GZview_View::RewriteItemTexts(int32_t dimension, int32_t visibleField,
     return 0;
 }
 
-ErrorCode GZview_View::RewriteItemTextsInOrder(int32_t dimension, int32_t visibleField, GZview_TextEditor edit)
+ErrorCode GZview_View::RewriteItemTextsInOrder(int32_t dimension, GZview_ListedField visibleField,
+                                               GZview_TextEditor edit)
 {
     int32_t type = 0;
-    int32_t field = 0;
+    GZview_FieldNumber field;
     GLOG_TRY(GetDimensionType(dimension, type));
     GLOG_TRY(GetVisibleField(dimension, visibleField, field));
     const bool periods = type == GFOCAL_TIME_SERIES_DIMENSION;

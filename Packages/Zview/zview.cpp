@@ -116,7 +116,7 @@ ErrorCode GZview_View::Attach()
     GLOG_TRY(ReadStoredArrangement());
     int32_t width = 0;
     GLOG_TRY(GFocal_GetViewLabelWidth(m_table, width));
-    SetRowLabelWidth(width);
+    SetDataColumnWidth(width);
     if (m_definition) GLOG_TRY(m_definition->SetTable(m_table));
     return 0;
 }
@@ -153,10 +153,10 @@ ErrorCode GZview_View::LinkDefinition(std::unique_ptr<GZview_BuildDefinition> de
     return 0;
 }
 
-void GZview_View::SetRowLabelWidth(int32_t width)
+void GZview_View::SetDataColumnWidth(int32_t width)
 {
     constexpr int32_t Usual = 100;
-    m_rowLabelWidth = width < 1 ? Usual : width;
+    m_dataColumnWidth = width < 1 ? Usual : width;
 }
 
 // ---- Languages ----

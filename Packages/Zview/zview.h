@@ -154,11 +154,11 @@ public:
     int32_t GetRowCellCount() const { return CountCells(GZview_Position::Row, false); }
     bool IsEmpty() const { return IsLayoutEmpty(m_layout); }
     // The width of every data column.
-    int32_t GetRowLabelWidth() const { return m_rowLabelWidth; }
-    void SetRowLabelWidth(int32_t width);
+    int32_t GetDataColumnWidth() const { return m_dataColumnWidth; }
+    void SetDataColumnWidth(int32_t width);
     // The width of a dimension's box in the layer bar.
-    ErrorCode GetColumnWidth(int32_t dimension, int32_t& width) const;
-    ErrorCode SetColumnWidth(int32_t dimension, int32_t width);
+    ErrorCode GetLayerBoxWidth(int32_t dimension, int32_t& width) const;
+    ErrorCode SetLayerBoxWidth(int32_t dimension, int32_t width);
     // The width of a dimension's labels beside the rows. It is the default until somebody sets it.
     ErrorCode GetLabelWidth(int32_t dimension, int32_t& width) const;
     ErrorCode SetLabelWidth(int32_t dimension, int32_t width);
@@ -268,7 +268,7 @@ public:
     ErrorCode DeleteSelectedItems(int32_t dimension);
     // The current dimension by one of its fields, or by the cells at the current positions of the others. The current
     // item stays current.
-    ErrorCode SortItemsByField(int32_t field, bool descending, bool numericText);
+    ErrorCode SortItemsByField(GZview_FieldNumber field, bool descending, bool numericText);
     ErrorCode OrderCurrentDimensionByCellValues(bool descending);
     // Keeps the display order in the table.
     ErrorCode StoreItemOrder(int32_t dimension);
@@ -281,11 +281,12 @@ public:
     ErrorCode FindItemByCode(int32_t dimension, const CString& code, GZview_PositionIndex& position) const;
     ErrorCode ItemCodeExists(int32_t dimension, const CString& code, bool& exists) const;
     // In a listed field.
-    ErrorCode GetItemText(int32_t dimension, int32_t visibleField, GZview_PositionIndex position, CString& text) const;
+    ErrorCode GetItemText(int32_t dimension, GZview_ListedField visibleField, GZview_PositionIndex position,
+                          CString& text) const;
     // In the n-th field that passes the filter.
-    ErrorCode GetItemTextAt(int32_t dimension, int32_t n, GZview_PositionIndex position, CString& text,
+    ErrorCode GetItemTextAt(int32_t dimension, GZview_NthField n, GZview_PositionIndex position, CString& text,
                             const GZview_FieldFilter& filter = {}) const;
-    ErrorCode GetItemTextAtEx(int32_t dimension, int32_t n, int32_t usedPosition, CString& text,
+    ErrorCode GetItemTextAtEx(int32_t dimension, GZview_NthField n, int32_t usedPosition, CString& text,
                               const GZview_FieldFilter& filter = {}) const;
     // In the label field of a language.
     ErrorCode GetItemLabelInLanguage(int32_t dimension, GZview_PositionIndex position, GLang_ID language,
@@ -293,12 +294,12 @@ public:
     // Everything that headers show of a run of positions, which may repeat. Read it once for a first row or column.
     ErrorCode ReadHeaders(int32_t dimension, std::span<const GZview_PositionIndex> positions,
                           std::vector<GZview_Header>& headers) const;
-    ErrorCode SetItemFieldTextAt(int32_t dimension, int32_t n, GZview_PositionIndex position, const CString& text,
-                                 const GZview_FieldFilter& filter = {});
+    ErrorCode SetItemFieldTextAt(int32_t dimension, GZview_NthField n, GZview_PositionIndex position,
+                                 const CString& text, const GZview_FieldFilter& filter = {});
     // Hands the text of each used position to the callback and stores what it changed, in any order or in display
     // order. 5012 for changing the label of a period.
-    ErrorCode RewriteItemTexts(int32_t dimension, int32_t visibleField, GZview_TextEditor edit);
-    ErrorCode RewriteItemTextsInOrder(int32_t dimension, int32_t visibleField, GZview_TextEditor edit);
+    ErrorCode RewriteItemTexts(int32_t dimension, GZview_ListedField visibleField, GZview_TextEditor edit);
+    ErrorCode RewriteItemTextsInOrder(int32_t dimension, GZview_ListedField visibleField, GZview_TextEditor edit);
     // Empties the current field of the current item.
     ErrorCode ClearCurrentFieldValue();
 
@@ -317,26 +318,27 @@ public:
     // ---- Fields: the view keeps its own handles, which a reload of the dimension replaces ----
 
     ErrorCode GetFieldCount(int32_t dimension, int32_t& count, const GZview_FieldFilter& filter = {}) const;
-    ErrorCode GetNthField(int32_t dimension, int32_t n, GDimf_Field*& field, const GZview_FieldFilter& filter = {});
+    ErrorCode GetNthField(int32_t dimension, GZview_NthField n, GDimf_Field*& field,
+                          const GZview_FieldFilter& filter = {});
     // The callback may hide and show fields.
     ErrorCode EnumerateFields(int32_t dimension, GZview_FieldVisitor visit, const GZview_FieldFilter& filter = {});
     ErrorCode GetVisibleFieldCount(int32_t dimension, int32_t& count) const;
     // The number of a listed field.
-    ErrorCode GetVisibleField(int32_t dimension, int32_t index, int32_t& field) const;
-    ErrorCode GetFieldAt(int32_t dimension, int32_t index, GDimf_Field*& field);
+    ErrorCode GetVisibleField(int32_t dimension, GZview_ListedField index, GZview_FieldNumber& field) const;
+    ErrorCode GetFieldAt(int32_t dimension, GZview_ListedField index, GDimf_Field*& field);
     // 7006 when no listed field has the name.
-    ErrorCode FindVisibleField(int32_t dimension, const CString& name, int32_t& index) const;
+    ErrorCode FindVisibleField(int32_t dimension, const CString& name, GZview_ListedField& index) const;
     // Null when no field has it.
     ErrorCode FindFieldByName(int32_t dimension, const CString& name, GDimf_Field*& field);
-    ErrorCode IsCodeField(int32_t dimension, int32_t index, bool& isCode) const;
-    ErrorCode GetCurrentField(int32_t dimension, int32_t& index) const;
+    ErrorCode IsCodeField(int32_t dimension, GZview_ListedField index, bool& isCode) const;
+    ErrorCode GetCurrentField(int32_t dimension, GZview_ListedField& index) const;
     ErrorCode GetCurrentFieldName(int32_t dimension, CString& name) const;
-    ErrorCode SetCurrentField(int32_t dimension, int32_t index);
+    ErrorCode SetCurrentField(int32_t dimension, GZview_ListedField index);
     // Where the listed fields have the one that labels items in the view's language; 0 when they lack it.
-    ErrorCode GetLabelField(int32_t dimension, int32_t& index) const;
+    ErrorCode GetLabelField(int32_t dimension, GZview_ListedField& index) const;
     // The same, but another label field of the language rather than the codes.
-    ErrorCode GetLabelFieldPosition(int32_t dimension, int32_t& index) const;
-    ErrorCode GetLanguageLabelField(int32_t dimension, GLang_ID language, int32_t& field) const;
+    ErrorCode GetLabelFieldPosition(int32_t dimension, GZview_ListedField& index) const;
+    ErrorCode GetLanguageLabelField(int32_t dimension, GLang_ID language, GZview_FieldNumber& field) const;
     ErrorCode GetLanguageLabelFieldName(int32_t dimension, GLang_ID language, CString& name) const;
     // The table is not told: 5000 for a field that labels no items or belongs to another language.
     ErrorCode SetLanguageLabelField(int32_t dimension, GLang_ID language, const CString& name);
@@ -346,7 +348,7 @@ public:
     ErrorCode IsLabelFieldNameUsed(int32_t dimension, const CString& name, GLang_ID except, bool& used) const;
     ErrorCode AddField(int32_t dimension, const CString& name, int32_t type, GLang_ID language, bool label, bool marked,
                        bool& visible);
-    ErrorCode DeleteField(int32_t dimension, int32_t index);
+    ErrorCode DeleteField(int32_t dimension, GZview_ListedField index);
     ErrorCode ReloadFields(int32_t dimension);
     // Lists the fields anew; with the second the current and the label field stay, by their names.
     ErrorCode RefreshFields(int32_t dimension);
@@ -484,10 +486,10 @@ private:
     void FindLabelField(int32_t dimension);
     ErrorCode RereadFieldsKeepingState(int32_t dimension);
     ErrorCode RereadAllFields();
-    ErrorCode GetNthFilteredFieldNumber(int32_t dimension, int32_t n, const GZview_FieldFilter& filter,
-                                        int32_t& field) const;
-    ErrorCode GetFieldText(int32_t dimension, GLang_ID language, int32_t field, GZview_PositionIndex position,
-                           CString& text) const;
+    ErrorCode GetNthFilteredFieldNumber(int32_t dimension, GZview_NthField n, const GZview_FieldFilter& filter,
+                                        GZview_FieldNumber& field) const;
+    ErrorCode GetFieldText(int32_t dimension, GLang_ID language, GZview_FieldNumber field,
+                           GZview_PositionIndex position, CString& text) const;
 
     ErrorCode GatherItems(const GZview_Rectangle& rectangle, bool ignoreSelections, ItemLists& lists) const;
     ErrorCode GetItemsAtWindowCell(int32_t row, int32_t column, bool ignoreSelections,
@@ -519,7 +521,7 @@ private:
     int32_t m_currentIndex = 0;
     bool m_temporaryTable = false;
     bool m_hasMaps = false;
-    int32_t m_rowLabelWidth = 100;
+    int32_t m_dataColumnWidth = 100;
     int32_t m_decimals = 0;
     int32_t m_decimalsDimension = -1;
     std::vector<uint8_t> m_itemDecimals; // by item number

@@ -341,7 +341,7 @@ TEST_F(ViewTest, SelectedItemsAndTheCurrentOneStayTheSame)
     Must(shown.OrderCurrentDimensionByCellValues(true));
     EXPECT_EQ(ShownItems(0), (List{7, 6, 5, 4, 3, 2, 1, 0}));
     EXPECT_EQ(CurrentItem(0), 2);
-    Must(shown.SortItemsByField(0, false, false));
+    Must(shown.SortItemsByField(GZview_FieldNumber(0), false, false));
     EXPECT_EQ(ShownItems(0), (List{0, 1, 2, 3, 4, 5, 6, 7}));
     EXPECT_EQ(CurrentItem(0), 2);
 
@@ -393,7 +393,7 @@ TEST_F(ViewTest, StoringTheOrderChangesNothingThatIsShown)
     Select(0, {1});
     Must(shown.SetDecimals(0, 4, true)); // I1
     Must(shown.HideSelectedItems());
-    Must(shown.SortItemsByField(0, true, false));
+    Must(shown.SortItemsByField(GZview_FieldNumber(0), true, false));
     Must(shown.ExpandGroup(0, Position(0)));
     Must(shown.SetCurrentPosition(0, Position(1)));
     const auto codes = [&] {
@@ -535,7 +535,7 @@ TEST_F(ViewTest, ShowsATableAsItIsStored)
     EXPECT_EQ(shown.GetLayout().aColumnDimensions, (List{1, 3}));
     EXPECT_EQ(shown.GetLayout().nCurrentColumn, 2);
     EXPECT_EQ(shown.GetLayout().nFirstColumn, 2);
-    EXPECT_EQ(shown.GetRowLabelWidth(), 100);
+    EXPECT_EQ(shown.GetDataColumnWidth(), 100);
 
     Must(shown.Reset());
     EXPECT_EQ(shown.GetCurrentDimension(), 2);
@@ -652,7 +652,7 @@ TEST_F(ViewTest, TheDefinitionBehindATableIsToldOfItsDimensions)
     Must(shown.GetTimeSeriesPeriodicity(periodicity));
     EXPECT_EQ(periodicity, GJDATE_ANNUAL);
     GDimf_Field* dates = nullptr;
-    Must(shown.GetFieldAt(1, 0, dates));
+    Must(shown.GetFieldAt(1, GZview_ListedField(0), dates));
     EXPECT_EQ(dates->GetType(), 128);
 
     // A second time series is none; the first stays last.
@@ -751,7 +751,7 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
         label = "x";
         return 0;
     };
-    EXPECT_EQ(shown.RewriteItemTexts(1, 0, change), 5012u);
+    EXPECT_EQ(shown.RewriteItemTexts(1, GZview_ListedField(0), change), 5012u);
 }
 
 TEST_F(MonthsTest, NewPeriodsHaveTheDecimalsOfTheTable)
@@ -809,15 +809,15 @@ TEST_F(ViewTest, FieldsLabelItemsInEachLanguage)
     EXPECT_EQ(shown.SetLanguageLabelField(0, GLANG_ENGLISH, "French"), 5000u);
     Must(shown.SetLanguageLabelField(0, GLANG_ENGLISH, "English"));
     Must(shown.SetLanguageLabelField(0, GLANG_FRENCH, "French"));
-    Must(shown.SetItemFieldTextAt(0, 1, Position(0), "one"));
-    Must(shown.SetItemFieldTextAt(0, 2, Position(0), "un", GZVIEW_ALL_FIELDS));
+    Must(shown.SetItemFieldTextAt(0, GZview_NthField(1), Position(0), "one"));
+    Must(shown.SetItemFieldTextAt(0, GZview_NthField(2), Position(0), "un", GZVIEW_ALL_FIELDS));
 
     // Three fields pass, the last of them is number 3: either number finds it.
     CString text;
-    Must(shown.SetItemFieldTextAt(0, 3, Position(0), "1/un"));
-    Must(shown.GetItemTextAt(0, 2, Position(0), text));
+    Must(shown.SetItemFieldTextAt(0, GZview_NthField(3), Position(0), "1/un"));
+    Must(shown.GetItemTextAt(0, GZview_NthField(2), Position(0), text));
     EXPECT_EQ(text, "1/un");
-    EXPECT_EQ(shown.GetItemTextAt(0, 4, Position(0), text), 5000u);
+    EXPECT_EQ(shown.GetItemTextAt(0, GZview_NthField(4), Position(0), text), 5000u);
 
     std::vector<GZview_Header> headers;
     Must(shown.ReadHeaders(0, std::vector{Position(0)}, headers));
@@ -847,12 +847,13 @@ TEST_F(ViewTest, FieldsLabelItemsInEachLanguage)
     hide("Both");
     hide("English");
     GDimf_Field* codes = nullptr;
-    Must(shown.GetNthField(0, 0, codes));
+    Must(shown.GetNthField(0, GZview_NthField(0), codes));
     hide(codes->GetName().c_str());
-    int32_t count = 0, field = -1;
+    int32_t count = 0;
+    GZview_FieldNumber field;
     Must(shown.GetVisibleFieldCount(0, count));
     EXPECT_EQ(count, 1);
-    Must(shown.GetVisibleField(0, 0, field));
+    Must(shown.GetVisibleField(0, GZview_ListedField(0), field));
     EXPECT_EQ(field, 0);
     bool hidden = true;
     Must(GFocal_GetFieldFlag2(table, 0, 2, hidden));
@@ -879,30 +880,30 @@ TEST_F(ViewTest, TextsOfUsedItemsAreRewritten)
         text = CString::Formatted("name %d", index);
         return 0;
     };
-    Must(shown.RewriteItemTexts(0, 1, name));
+    Must(shown.RewriteItemTexts(0, GZview_ListedField(1), name));
     EXPECT_EQ(seen, (List{0, 1}));
     CString text;
-    Must(shown.GetItemText(0, 1, Position(3), text));
+    Must(shown.GetItemText(0, GZview_ListedField(1), Position(3), text));
     EXPECT_EQ(text, "name 1");
-    Must(shown.GetItemText(0, 1, Position(2), text));
+    Must(shown.GetItemText(0, GZview_ListedField(1), Position(2), text));
     EXPECT_EQ(text, "");
     Must(shown.SetCurrentDimension(0));
-    Must(shown.SetCurrentField(0, 1));
+    Must(shown.SetCurrentField(0, GZview_ListedField(1)));
     Must(shown.SetCurrentPosition(0, Position(3)));
     Must(shown.ClearCurrentFieldValue());
-    Must(shown.GetItemText(0, 1, Position(3), text));
+    Must(shown.GetItemText(0, GZview_ListedField(1), Position(3), text));
     EXPECT_EQ(text, "");
-    Must(shown.SetCurrentField(0, 0));
+    Must(shown.SetCurrentField(0, GZview_ListedField(0)));
     EXPECT_EQ(shown.ClearCurrentFieldValue(), 5000u);
     for (const auto& [type, set, cleared] :
          {std::tuple{GFOCAL_DOUBLE, "1.5", "0.000000"}, {GFOCAL_BOOLEAN, "1", "No"}}) {
         Must(shown.AddField(0, set, type, GLANG_NEUTRAL, false, false, visible));
         int32_t last = 0;
         Must(shown.GetVisibleFieldCount(0, last));
-        Must(shown.SetCurrentField(0, --last));
-        Must(shown.SetItemFieldTextAt(0, last, Position(3), set));
+        Must(shown.SetCurrentField(0, GZview_ListedField(--last)));
+        Must(shown.SetItemFieldTextAt(0, GZview_NthField(last), Position(3), set));
         Must(shown.ClearCurrentFieldValue());
-        Must(shown.GetItemText(0, last, Position(3), text));
+        Must(shown.GetItemText(0, GZview_ListedField(last), Position(3), text));
         EXPECT_EQ(text, cleared);
     }
 }
