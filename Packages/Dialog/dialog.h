@@ -59,8 +59,8 @@ private:
     uint32_t m_helpId;
 };
 
-// A page checks what was entered in DoOK and stays in front with `close` false. Its data exchange, like a code from a
-// hook, ends the whole sheet when it fails.
+// A page checks what was entered in DoOK and stays in front with `close` false, as it does when its data exchange
+// refuses a value. A code from a hook ends the whole sheet.
 class GDialog_PropertyPage : public CPropertyPage
 {
 public:

@@ -189,6 +189,7 @@ bool CDialog::Build(bool modal)
     StartToolkit();
     const Resource::Dialog* const source = m_dialog->Find();
     if (!source || IsWindow()) return false;
+    if (modal) CancelMouse(); // the release of the button goes to the dialog
     CWnd* owner = m_dialog->owner ? m_dialog->owner.Get() : GetActiveWindow();
     // For a moment after a box no window is active: the next one must not hide behind what is open.
     const auto& modals = CSession::Get().modals;
@@ -245,7 +246,6 @@ int CDialog::DoModal()
         }
         CWndPtr window;
     } const end{Guard()};
-    ReleaseCapture(); // the button-up goes to the dialog
     CSession::Get().modals.push_back(this);
     if (OnInitDialog()) FocusFirst(*this);
     if (!end.window || !IsWindow()) return -1;
@@ -372,6 +372,15 @@ void CDataExchange::Fail(UINT id, const CString& message)
     throw CUserException();
 }
 
+// As a box of several lines gives it back.
+static CString WithWholeLineEnds(CString text)
+{
+    text.Replace("\r\n", "\n");
+    text.Replace('\r', '\n');
+    text.Replace("\n", "\r\n");
+    return text;
+}
+
 void CDataExchange::Text(UINT id, CString& text, int most)
 {
     CWnd& control = m_dialog.Item(id);
@@ -381,9 +390,9 @@ void CDataExchange::Text(UINT id, CString& text, int most)
         return control.SetWindowText(text);
     }
     const CString entered = control.GetWindowText();
-    if (most && entered.GetLength() > most)
+    if (most && entered.GetLength() > std::max(most, WithWholeLineEnds(text).GetLength()))
         Fail(id, CString::Formatted(ModuleText(IDS_TEXT_AT_MOST, "Please enter at most %d characters."), most));
-    text = entered;
+    if (entered != WithWholeLineEnds(text)) text = entered; // what nobody touched keeps its bytes
 }
 
 // With the user's decimal sign, and with a point.
@@ -438,8 +447,8 @@ void CDataExchange::Number(UINT id, double& number, double minimum, double maxim
     double entered = number;
     Number(id, entered);
     if (m_bSaveAndValidate && (entered < minimum || entered > maximum))
-        Fail(id, CString::Formatted(ModuleText(IDS_NUMBER_BETWEEN, "Please enter a number from %g to %g."), minimum,
-                                    maximum));
+        Fail(id, CString::Formatted(ModuleText(IDS_NUMBER_BETWEEN, "Please enter a number from %s to %s."),
+                                    WriteNumber(minimum).c_str(), WriteNumber(maximum).c_str()));
     number = entered;
 }
 
@@ -534,8 +543,9 @@ protected:
     }
     bool RouteCommand(UINT id, bool run, CCmdUI*) override
     {
+        if (id == ID_HELP) return false; // no answer to the question
         if (run) EndDialog(static_cast<int>(id == IDCANCEL ? m_cancel : id));
-        return id != ID_HELP;
+        return true;
     }
 
 private:
@@ -594,7 +604,10 @@ int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT fl
     const int buttonsWidth = static_cast<int>(buttons.size()) * (buttonWidth + gap) - gap;
 
     const CSize measured = MeasureBoxText(text);
-    const int textWidth = measured.cx + 12, textHeight = measured.cy + 6;
+    const int highest = GetScreenRect().Height() * 2 / 3;
+    const bool scrolls = measured.cy > highest;
+    const int textWidth = measured.cx + 12 + (scrolls ? GetScrollBarSize() + 12 : 0);
+    const int textHeight = std::min(measured.cy, highest) + 6;
     const int width = std::max({left + textWidth + 14, buttonsWidth + 28, 240});
     const int height = 16 + std::max(textHeight, icon ? 36 : 0) + 16 + 24 + 12;
 
@@ -616,7 +629,9 @@ int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT fl
     constexpr uint32_t NoPrefix = 0x80;
     if (icon) add("STATIC", IconId, NoPrefix, {14, 14, 14 + 34, 14 + 34}, {});
     const int top = icon && textHeight < 36 ? 16 + (34 - textHeight) / 2 : 16;
-    add("STATIC", TextId, NoPrefix, {left, top, left + textWidth, top + textHeight}, text);
+    add(scrolls ? "EDIT" : "STATIC", TextId,
+        scrolls ? uint32_t{ES_MULTILINE | ES_READONLY} | WS_BORDER | WS_TABSTOP : NoPrefix,
+        {left, top, left + textWidth, top + textHeight}, text);
     const size_t chosen = flags & MB_DEFBUTTON2 ? 1 : 0;
     int at = width - 14 - buttonsWidth;
     for (size_t i = 0; i < buttons.size(); ++i, at += buttonWidth + gap)
@@ -736,8 +751,22 @@ bool CPropertySheet::OnInitDialog()
         const CPropertyPage& page = *m_pages[static_cast<size_t>(i)];
         tabs.InsertItem(i, page.m_captionId ? ModuleText(page.m_captionId, "") : page.m_dialog->Find()->caption);
     }
+    for (const auto& [keys, step] :
+         {std::pair{"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Backtab", -1}, {"Ctrl+PgUp", -1}})
+        QObject::connect(new QShortcut(QKeySequence(QLatin1String(keys)), GetImpl()->widget), &QShortcut::activated,
+                         [this, step = step] {
+                             EnterGuarded([&] { SetActivePage((m_active + step + GetPageCount()) % GetPageCount()); });
+                         });
     SetActivePage(std::clamp(m_first, 0, GetPageCount() - 1));
-    return true;
+    return false; // the page has the focus
+}
+
+// A page is made after the sheet's buttons, but Tab comes to it before them.
+static void ChainBehind(QWidget* before, const CDialog& page)
+{
+    for (const CWnd* const control : page.GetChildren())
+        if (QWidget* const widget = control->GetImpl()->widget; widget->focusPolicy() != Qt::NoFocus)
+            QWidget::setTabOrder(std::exchange(before, widget), widget);
 }
 
 bool CPropertySheet::SetActivePage(int index)
@@ -751,18 +780,26 @@ bool CPropertySheet::SetActivePage(int index)
     }
     if (!alive || m_dialog->ended) return false;
     CPropertyPage& page = *GetPage(index);
-    if (!page.IsWindow()) {
+    QWidget* const bar = tabs.GetImpl()->widget->focusProxy();
+    const bool staysOnTabs = m_active >= 0 && bar->hasFocus(); // the arrow keys go on from there
+    const bool isNew = !page.IsWindow();
+    if (isNew) {
         page.m_dialog->page = tabs.GetImpl()->client;
         if (!page.Create() || m_dialog->ended) return false;
         const CRect place = tabs.GetDisplayRect();
         page.MoveWindow({place.left, place.top, place.right, place.bottom});
+        ChainBehind(bar, page);
     }
+    QWidget* const chosen = isNew ? page.GetImpl()->widget->focusWidget() : nullptr; // by its OnInitDialog
     if (m_active >= 0) GetPage(m_active)->ShowWindow(SW_HIDE);
     m_active = index;
     tabs.SetCurSel(index);
     page.ShowWindow();
     page.BringWindowToTop();
-    FocusFirst(page);
+    if (staysOnTabs || chosen)
+        (staysOnTabs ? bar : chosen)->setFocus(Qt::TabFocusReason);
+    else
+        FocusFirst(page);
     return page.OnSetActive();
 }
 

@@ -57,7 +57,9 @@ enum ControlStyle : uint32_t
     CBS_DROPDOWNLIST = 3,
     CBS_OWNERDRAWFIXED = 0x10,
     CBS_SORT = 0x100,
-    CBS_HASSTRINGS = 0x200
+    CBS_HASSTRINGS = 0x200,
+    SBS_HORZ = 0,
+    SBS_VERT = 1
 };
 
 inline constexpr int LB_ERR = -1, CB_ERR = -1;
@@ -88,8 +90,9 @@ class CEdit : public CWnd
 {
 public:
     bool Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id = 0);
-    void SetLimitText(int characters); // 0: none
-    void SetSel(int from, int to);     // (0, -1) is all; the end is scrolled into view
+    // For typing: a longer text that the program puts there stays whole. 0: none. A line end counts as two.
+    void SetLimitText(int characters);
+    void SetSel(int from, int to); // (0, -1) is all; the end is scrolled into view
     void GetSel(int& from, int& to) const;
     void ReplaceSel(std::string_view text); // the user can undo it
     // While the user types the beginning of a path: shows it whole, with the rest selected, so that the next key
@@ -126,7 +129,8 @@ public:
     int GetCurSel() const; // of a list where one item at most is selected
     void SetCurSel(int index);
     bool GetSel(int index) const;
-    void SetSel(int index, bool select = true); // -1: all
+    void SetSel(int index, bool select = true);     // -1: all
+    void SetSelItems(std::span<const int> indexes); // these and no others, at once
     int GetSelCount() const;
     std::vector<int> GetSelItems() const;
     int GetCaretIndex() const;
@@ -193,6 +197,9 @@ public:
     void DeleteAllItems();
     int GetItemCount() const;
     std::vector<int> GetSelectedItems() const;
+    int GetSelectedCount() const;
+    // These and no others, at once, however many they are. Nobody is notified.
+    void SetSelectedItems(std::span<const int> rows);
     void SelectItem(int row, bool select = true);
     int GetFocusedItem() const;
     void SetFocusedItem(int row);
@@ -237,6 +244,7 @@ public:
 class CScrollBar : public CWnd
 {
 public:
+    bool Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id); // its messages go to the parent
     void SetScrollRange(int minimum, int maximum);
     void SetScrollPos(int position);
     int GetScrollPos() const;
@@ -253,7 +261,7 @@ class CDataExchange
 public:
     CDataExchange(CWnd& dialog, bool save) : m_dialog(dialog), m_bSaveAndValidate(save) {}
 
-    void Text(UINT id, CString& text, int most = 0); // 0: any length
+    void Text(UINT id, CString& text, int most = 0); // 0: any length; a text that came longer may stay so
     void Number(UINT id, int& number);
     void Number(UINT id, int& number, int minimum, int maximum);
     void Number(UINT id, double& number);

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+using Edges = CDC::Impl::Edges;
+
 // ---- what every target shares --------------------------------------------------------------------------------------
 
 CDC::CDC(std::unique_ptr<Impl> impl) : m_impl(std::move(impl)) {}
@@ -134,7 +136,7 @@ void CDC::LineTo(int x, int y)
     }
     QPainterPath path(ToQt(from + origin));
     path.lineTo(ToQt(to + origin));
-    m_impl->Path(path, false, true);
+    m_impl->Path(path, false, Edges::Soft);
 }
 
 void CDC::Polyline(std::span<const CPoint> points)
@@ -144,11 +146,16 @@ void CDC::Polyline(std::span<const CPoint> points)
     if (m_impl->now.pen.width <= 1) {
         for (const CPoint point : points.subspan(1))
             LineTo(point);
+    } else if (m_impl->now.rop == R2_COPYPEN) {
+        std::vector<CFinePoint> middles;
+        for (const CPoint point : points)
+            middles.push_back({point.x + 0.5, point.y + 0.5});
+        FineLine(middles);
     } else {
         QPainterPath path(ToQt(points[0] + m_impl->now.origin));
         for (const CPoint point : points.subspan(1))
             path.lineTo(ToQt(point + m_impl->now.origin));
-        m_impl->Path(path, false, true);
+        m_impl->Path(path, false, Edges::Soft);
     }
     MoveTo(position);
 }
@@ -168,7 +175,44 @@ void CDC::PolyPolygon(std::span<const std::span<const CPoint>> polygons)
             path.lineTo(ToQt(point + m_impl->now.origin));
         path.closeSubpath();
     }
-    m_impl->Path(path, true, false); // neighbours that share an edge leave no seam
+    m_impl->Path(path, true, Edges::Hard); // neighbours that share an edge leave no seam
+}
+
+static QPolygonF Moved(std::span<const CFinePoint> points, CPoint by)
+{
+    QPolygonF moved;
+    moved.reserve(static_cast<qsizetype>(points.size()));
+    for (const CFinePoint point : points)
+        moved.append({point.x + by.x, point.y + by.y});
+    return moved;
+}
+
+void CDC::FineLine(std::span<const CFinePoint> points)
+{
+    if (points.size() > 1 && m_impl->now.pen.style != PS_NULL) m_impl->FineLine(Moved(points, m_impl->now.origin));
+}
+
+void CDC::Impl::FineLine(const QPolygonF& points)
+{
+    QPainterPath path;
+    path.addPolygon(points);
+    Path(path, false, Edges::Fine);
+}
+
+void CDC::FinePolygon(std::span<const CFinePoint> points)
+{
+    FinePolyPolygon({&points, 1});
+}
+
+void CDC::FinePolyPolygon(std::span<const std::span<const CFinePoint>> polygons)
+{
+    QPainterPath path;
+    for (const auto& polygon : polygons) {
+        if (polygon.size() < 2) continue;
+        path.addPolygon(Moved(polygon, m_impl->now.origin));
+        path.closeSubpath();
+    }
+    m_impl->Path(path, true, Edges::Fine);
 }
 
 void CDC::Rectangle(const CRect& rect)
@@ -181,7 +225,7 @@ void CDC::Rectangle(const CRect& rect)
         QPainterPath path;
         path.addRect(QRect(rect.left + m_impl->now.origin.x, rect.top + m_impl->now.origin.y, rect.Width() - 1,
                            rect.Height() - 1));
-        return m_impl->Path(path, true, false);
+        return m_impl->Path(path, true, Edges::Hard);
     }
     CRect inner = Moved(rect, m_impl->now.origin);
     if (pen.style == PS_SOLID) {
@@ -205,14 +249,14 @@ void CDC::RoundRect(const CRect& rect, int cornerWidth, int cornerHeight)
 {
     QPainterPath path;
     path.addRoundedRect(Outline(rect, m_impl->now.origin), cornerWidth / 2.0, cornerHeight / 2.0);
-    m_impl->Path(path, true, true);
+    m_impl->Path(path, true, Edges::Soft);
 }
 
 void CDC::Ellipse(const CRect& rect)
 {
     QPainterPath path;
     path.addEllipse(Outline(rect, m_impl->now.origin));
-    m_impl->Path(path, true, true);
+    m_impl->Path(path, true, Edges::Soft);
 }
 
 // Degrees against the clock from the right.
@@ -235,7 +279,7 @@ void CDC::Pie(const CRect& rect, CPoint from, CPoint to)
     QPainterPath path(outline.center());
     path.arcTo(outline, Angle(rect, from), Sweep(Angle(rect, from), Angle(rect, to)));
     path.closeSubpath();
-    m_impl->Path(path, true, true);
+    m_impl->Path(path, true, Edges::Soft);
 }
 
 void CDC::Arc(const CRect& rect, CPoint from, CPoint to)
@@ -245,7 +289,7 @@ void CDC::Arc(const CRect& rect, CPoint from, CPoint to)
     QPainterPath path;
     path.arcMoveTo(outline, Angle(rect, from));
     path.arcTo(outline, Angle(rect, from), Sweep(Angle(rect, from), Angle(rect, to)));
-    m_impl->Path(path, false, true);
+    m_impl->Path(path, false, Edges::Soft);
 }
 
 void CDC::FillRect(const CRect& rect, const CBrush& brush)
@@ -258,7 +302,7 @@ void CDC::FillRect(const CRect& rect, const CBrush& brush)
     SetROP2(R2_COPYPEN);
     QPainterPath path;
     path.addRect(ToQt(Moved(rect, m_impl->now.origin)));
-    m_impl->Path(path, true, false);
+    m_impl->Path(path, true, Edges::Hard);
     RestoreDC();
 }
 
@@ -331,13 +375,19 @@ void CDC::DrawPicture(CPoint at, const CBitmap& picture)
 
 // ---- text
 
+static int Nearest(double place)
+{
+    return static_cast<int>(std::floor(place + 0.5));
+}
+
 void CDC::TextOut(int x, int y, std::string_view text)
 {
     if (text.empty()) return;
     const Impl::State& now = m_impl->now;
-    const int width = m_impl->Measure(text);
+    const double width = m_impl->Width(text); // on paper with a fraction, or columns of figures would be ragged
     const TextMetrics metrics = m_impl->Metrics();
-    int left = 0, ascent = metrics.ascent;
+    double left = 0;
+    int ascent = metrics.ascent;
     if ((now.alignment & TA_CENTER) == TA_CENTER)
         left = -(width / 2);
     else if (now.alignment & TA_RIGHT)
@@ -351,15 +401,14 @@ void CDC::TextOut(int x, int y, std::string_view text)
     if (now.font.escapement) { // the point stays where it is, the text turns around it
         const double angle = now.font.escapement * std::acos(-1.0) / 1800;
         const double s = std::sin(angle), c = std::cos(angle);
-        return m_impl->Text({at.x + static_cast<int>(std::lround(left * c + ascent * s)),
-                             at.y + static_cast<int>(std::lround(ascent * c - left * s))},
-                            text);
+        return m_impl->Text({at.x + left * c + ascent * s, at.y + ascent * c - left * s}, text);
     }
     if (now.backMode == OPAQUE) {
         const int top = at.y + ascent - metrics.ascent;
-        m_impl->Fill({at.x + left, top, at.x + left + width, top + metrics.height}, now.backColor, R2_COPYPEN);
+        const int begin = Nearest(at.x + left);
+        m_impl->Fill({begin, top, begin + m_impl->Measure(text), top + metrics.height}, now.backColor, R2_COPYPEN);
     }
-    m_impl->Text({at.x + left, at.y + ascent}, text);
+    m_impl->Text(QPointF(at.x + left, at.y + ascent), text);
 }
 
 void CDC::ExtTextOut(int x, int y, unsigned options, const CRect& rect, std::string_view text)
@@ -441,7 +490,8 @@ int CDC::DrawText(std::string_view text, CRect& rect, unsigned format)
         return height;
     }
     SaveDC();
-    SetTextAlign(TA_LEFT | TA_TOP);
+    const bool right = format & DT_RIGHT && !(format & DT_CENTER);
+    SetTextAlign((right ? TA_RIGHT : TA_LEFT) | TA_TOP);
     if (!(format & DT_NOCLIP)) IntersectClipRect(rect);
     int y = rect.top;
     if (format & DT_SINGLELINE && format & DT_VCENTER)
@@ -455,8 +505,8 @@ int CDC::DrawText(std::string_view text, CRect& rect, unsigned format)
             shown += "...";
         }
         const int free = rect.Width() - GetTextExtent(shown).cx;
-        const int x = rect.left + (format & DT_CENTER ? free / 2 : format & DT_RIGHT ? free : 0);
-        TextOut(x, y, shown);
+        const int x = rect.left + (format & DT_CENTER ? free / 2 : right ? free : 0);
+        TextOut(right ? rect.right : x, y, shown);
         const auto begin = static_cast<size_t>(line.data() - plain.data());
         if (accessKey >= begin && accessKey < begin + shown.size()) {
             const int left = x + GetTextExtent(std::string_view(shown).substr(0, accessKey - begin)).cx;
@@ -501,6 +551,19 @@ void CImageContext::Fill(const CRect& rect, COLORREF color, RasterMode rop)
     }
 }
 
+// Whether the pen touches the paper so many pixels after the beginning of a line.
+static bool IsPenDown(PenStyle style, int64_t step)
+{
+    static constexpr int Dash[] = {18, 6}, Dot[] = {3, 3}, DashDot[] = {9, 6, 3, 6}, DashDotDot[] = {9, 3, 3, 3, 3, 3};
+    static constexpr std::span<const int> Patterns[] = {{}, Dash, Dot, DashDot, DashDotDot, {}};
+    constexpr int Period = 24; // of them all
+    const std::span<const int> pattern = Patterns[style];
+    int64_t left = step % Period;
+    for (size_t part = 0; !pattern.empty(); ++part)
+        if ((left -= pattern[part % pattern.size()]) < 0) return part % 2 == 0;
+    return true;
+}
+
 void CImageContext::ThinLine(CPoint from, CPoint to)
 {
     const CPen& pen = now.pen;
@@ -515,33 +578,25 @@ void CImageContext::ThinLine(CPoint from, CPoint to)
         if (now.rop == R2_COPYPEN) {
             QPainterPath path(ToQt(from));
             path.lineTo(ToQt(to));
-            return Path(path, false, true);
+            return Path(path, false, Edges::Soft);
         }
     }
-    static constexpr int Dash[] = {18, 6}, Dot[] = {3, 3}, DashDot[] = {9, 6, 3, 6}, DashDotDot[] = {9, 3, 3, 3, 3, 3};
-    std::span<const int> pattern;
-    if (pen.style == PS_DASH) pattern = Dash;
-    if (pen.style == PS_DOT) pattern = Dot;
-    if (pen.style == PS_DASHDOT) pattern = DashDot;
-    if (pen.style == PS_DASHDOTDOT) pattern = DashDotDot;
-    size_t part = 0;
-    int left = pattern.empty() ? 0 : pattern[0];
-    const int dx = std::abs(to.x - from.x), dy = -std::abs(to.y - from.y);
-    const int stepX = from.x < to.x ? 1 : -1, stepY = from.y < to.y ? 1 : -1;
-    int error = dx + dy;
-    while (from != to) {
-        const CRect dot{from.x, from.y, from.x + 1, from.y + 1};
-        if (part % 2 == 0)
-            fill(dot);
+    // One step for each pixel along the longer side, of which only those beside the clip are taken.
+    const int64_t dx = int64_t{to.x} - from.x, dy = int64_t{to.y} - from.y;
+    const bool across = std::abs(dx) >= std::abs(dy);
+    const int64_t steps = std::abs(across ? dx : dy), start = across ? from.x : from.y;
+    const int64_t low = across ? now.clip.left : now.clip.top, high = (across ? now.clip.right : now.clip.bottom) - 1;
+    const bool forwards = (across ? dx : dy) > 0;
+    const int64_t first = std::max<int64_t>(0, forwards ? low - start : start - high);
+    const int64_t last = std::min(steps - 1, forwards ? high - start : start - low);
+    for (int64_t step = first; step <= last; ++step) {
+        const double share = static_cast<double>(step) / static_cast<double>(steps);
+        const int x = Nearest(from.x + share * static_cast<double>(dx));
+        const int y = Nearest(from.y + share * static_cast<double>(dy));
+        if (IsPenDown(pen.style, step))
+            fill({x, y, x + 1, y + 1});
         else if (now.backMode == OPAQUE)
-            Fill(dot, now.backColor, now.rop);
-        if (!pattern.empty() && --left == 0) {
-            part = (part + 1) % pattern.size();
-            left = pattern[part];
-        }
-        const int twice = 2 * error;
-        if (twice >= dy) error += dy, from.x += stepX;
-        if (twice <= dx) error += dx, from.y += stepY;
+            Fill({x, y, x + 1, y + 1}, now.backColor, now.rop);
     }
 }
 
@@ -576,44 +631,44 @@ static Qt::BrushStyle Pattern(HatchStyle hatch)
     return Qt::NoBrush;
 }
 
-static QColor Color(COLORREF color)
-{
-    return QColor::fromRgb(ToArgb(color));
-}
-
 QPen ToQt(const CPen& pen)
 {
     static constexpr Qt::PenStyle Styles[] = {Qt::SolidLine,   Qt::DashLine,       Qt::DotLine,
                                               Qt::DashDotLine, Qt::DashDotDotLine, Qt::NoPen};
-    return QPen(Color(pen.color), std::max(1, pen.width), Styles[pen.style], Qt::FlatCap, Qt::MiterJoin);
+    return QPen(ToQColor(pen.color), std::max(1, pen.width), Styles[pen.style], Qt::FlatCap, Qt::MiterJoin);
 }
 
-// Fills and outlines a shape as the selected pen and brush want it, for any painter.
+// Fills and outlines a shape as the selected pen and brush want it.
 static void DrawShape(QPainter& painter, const QPainterPath& path, const CDC::Impl::State& state, bool filled,
-                      bool smooth)
+                      Edges edges)
 {
     if (filled && state.brush.hatch != HS_NULL) {
-        painter.setRenderHint(QPainter::Antialiasing, smooth);
-        if (state.brush.hatch != HS_SOLID && state.backMode == OPAQUE) painter.fillPath(path, Color(state.backColor));
-        painter.fillPath(path, QBrush(Color(state.brush.color), Pattern(state.brush.hatch)));
+        painter.setRenderHint(QPainter::Antialiasing, edges != Edges::Hard);
+        if (state.brush.hatch != HS_SOLID && state.backMode == OPAQUE)
+            painter.fillPath(path, ToQColor(state.backColor));
+        painter.fillPath(path, QBrush(ToQColor(state.brush.color), Pattern(state.brush.hatch)));
     }
     if (state.pen.style == PS_NULL) return;
     painter.setRenderHint(QPainter::Antialiasing, true);
-    painter.translate(0.5, 0.5); // a line runs through the middle of its pixels
-    painter.strokePath(path, ToQt(state.pen));
+    QPen pen = ToQt(state.pen);
+    if (edges == Edges::Fine)
+        pen.setJoinStyle(Qt::BevelJoin); // outlines from data have corners of any sharpness
+    else
+        painter.translate(0.5, 0.5); // a line runs through the middle of its pixels
+    painter.strokePath(path, pen);
 }
 
-void CImageContext::Path(const QPainterPath& path, bool filled, bool smooth)
+void CImageContext::Path(const QPainterPath& path, bool filled, Edges edges)
 {
     const double margin = now.pen.style == PS_NULL ? 1 : now.pen.width * 2 + 1; // pointed corners stick out
     const CRect box = FromQt(path.boundingRect().adjusted(-margin, -margin, margin, margin).toAlignedRect()) & now.clip;
     if (box.IsRectEmpty()) return;
     Touch(box);
-    if (now.rop == R2_COPYPEN) {
+    if (now.rop == R2_COPYPEN || edges == Edges::Fine) {
         QImage image = pixels->Header();
         QPainter painter(&image);
         Prepare(painter);
-        return DrawShape(painter, path, now, filled, smooth);
+        return DrawShape(painter, path, now, filled, edges);
     }
     // Other raster modes: the shape is drawn aside, without soft edges, and its pixels meet the target one by one.
     CBitmap::Pixels aside(box.Width(), box.Height(), pixels->scale, 0);
@@ -623,7 +678,7 @@ void CImageContext::Path(const QPainterPath& path, bool filled, bool smooth)
         painter.scale(aside.scale, aside.scale);
         painter.translate(-box.left, -box.top);
         if (filled && now.brush.hatch != HS_NULL)
-            painter.fillPath(path, QBrush(Color(now.brush.color), Pattern(now.brush.hatch)));
+            painter.fillPath(path, QBrush(ToQColor(now.brush.color), Pattern(now.brush.hatch)));
         if (now.pen.style != PS_NULL) {
             painter.translate(0.5, 0.5);
             painter.strokePath(path, ToQt(now.pen));
@@ -687,7 +742,7 @@ CFontTable& CImageContext::Font() const
     return *fontTable;
 }
 
-int CImageContext::Measure(std::string_view text) const
+double CImageContext::Width(std::string_view text) const
 {
     return Font().Width(text);
 }
@@ -711,8 +766,9 @@ static uint32_t Blended(uint32_t pixel, uint64_t color, uint32_t cover)
     return static_cast<uint32_t>(mixed | mixed >> 24);
 }
 
-void CImageContext::Text(CPoint baseLine, std::string_view text)
+void CImageContext::Text(QPointF at, std::string_view text)
 {
+    const CPoint baseLine{Nearest(at.x()), Nearest(at.y())};
     CFontTable& font = Font();
     const int s = pixels->scale;
     if (now.font.escapement) {
@@ -722,7 +778,7 @@ void CImageContext::Text(CPoint baseLine, std::string_view text)
         painter.translate(ToQt(baseLine));
         painter.rotate(-now.font.escapement / 10.0);
         painter.setFont(ToQt(now.font));
-        painter.setPen(Color(now.textColor));
+        painter.setPen(ToQColor(now.textColor));
         int x = 0;
         for (const char c : text) {
             painter.drawText(x, 0, ToQt(std::string_view(&c, 1)));

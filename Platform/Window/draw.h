@@ -7,6 +7,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <vector>
 
 // Drawing: points and rectangles, pens, brushes, fonts and pictures, and the context that draws with them.
 //
@@ -34,6 +35,13 @@ struct CPoint
     friend bool operator==(const CPoint&, const CPoint&) = default;
     friend CPoint operator+(CPoint a, CPoint b) { return {a.x + b.x, a.y + b.y}; }
     friend CPoint operator-(CPoint a, CPoint b) { return {a.x - b.x, a.y - b.y}; }
+};
+
+// With fractions. Whole numbers lie between pixels: the middle of the first one is (0.5, 0.5).
+struct CFinePoint
+{
+    double x = 0, y = 0;
+    friend bool operator==(const CFinePoint&, const CFinePoint&) = default;
 };
 
 // Right and bottom are the first pixels outside.
@@ -175,10 +183,13 @@ struct CFont
     bool strikeOut = false;
     int escapement = 0; // tenths of a degree against the clock: 900 runs upwards
     CString face;       // empty: the program's own face, whose widths are the same on every machine
+    double points = 0;  // above 0 it counts in place of the height, on every target
 
     friend bool operator==(const CFont&, const CFont&) = default;
     // The font of dialogs and messages.
     static CFont Message();
+    // Those on this machine that can be drawn in any size, in the order of their names.
+    static std::vector<CString> GetFaces();
 };
 
 // A picture in memory. Copies share their pixels.
@@ -345,6 +356,10 @@ public:
     // Against the clock from one ray to the other, each from the middle through a point.
     void Pie(const CRect& rect, CPoint from, CPoint to);
     void Arc(const CRect& rect, CPoint from, CPoint to);
+    // With soft edges, whatever the raster mode. Thousands of points are quick, however they jump.
+    void FineLine(std::span<const CFinePoint> points);
+    void FinePolygon(std::span<const CFinePoint> points); // pen and brush
+    void FinePolyPolygon(std::span<const std::span<const CFinePoint>> polygons);
 
     void FillRect(const CRect& rect, const CBrush& brush);
     void FillSolidRect(const CRect& rect, COLORREF color);

@@ -404,6 +404,12 @@ bool Picture(CWnd& window, const std::string& path)
     return Picture(window).SavePng(path);
 }
 
+std::string Copied(std::string_view type)
+{
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    return data ? data->data(ToQt(type)).toStdString() : std::string();
+}
+
 COLORREF Pixel(CWnd& window, CPoint point)
 {
     if (!window.GetImpl()->isPane) return Picture(window).GetPixel(point.x, point.y);

@@ -56,6 +56,9 @@ void Settle();
 // The same until the condition holds; false after so many milliseconds, which only what never happens takes.
 bool WaitFor(const std::function<bool()>& condition, int milliseconds = 30000);
 
+// What the clipboard offers as "image/png", "image/svg+xml" or another type; empty without it.
+std::string Copied(std::string_view type);
+
 COLORREF Pixel(CWnd& window, CPoint point);
 // The window with all that is in it, as a PNG.
 bool Picture(CWnd& window, const std::string& path);

@@ -89,6 +89,23 @@ private:
     CWndPtr m_window;
 };
 
+// The ground behind the child frames, light or dark as the desktop is.
+class CChildArea : public QMdiArea
+{
+public:
+    explicit CChildArea(QWidget* parent) : QMdiArea(parent) { FollowColors(); }
+
+protected:
+    void changeEvent(QEvent* event) override
+    {
+        QMdiArea::changeEvent(event);
+        if (event->type() == QEvent::PaletteChange) FollowColors();
+    }
+
+private:
+    void FollowColors() { setBackground(ToQColor(GetSysColor(COLOR_APPWORKSPACE))); }
+};
+
 // What a frame holds beside its menu: bars along the sides, the view or the child frames in the middle.
 class CFrameClient : public QWidget
 {
@@ -473,11 +490,10 @@ static void AddKey(QWidget* window, const QKeySequence& keys, std::function<void
 
 void CMDIFrameWnd::PrepareClient()
 {
-    auto* const area = new QMdiArea(GetImpl()->client);
+    auto* const area = new CChildArea(GetImpl()->client);
     m_frame->area = area;
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
-    area->setBackground(area->palette().window().color().darker(110));
     area->setFrameShape(QFrame::NoFrame);
     m_frame->client.GetImpl()->Attach(area, area->viewport());
     QObject::connect(area, &QMdiArea::subWindowActivated, [guard = Guard()](QMdiSubWindow* window) {
@@ -687,6 +703,9 @@ bool CMDIChildWnd::CreateIn(CMDIFrameWnd& parent, const CCreateContext& context)
         GetImpl()->windowClass = view->GetImpl()->windowClass;
         SetIcon(*window, *this);
     }
+    MINMAXINFO sizes;
+    SendMessage(WM_GETMINMAXINFO, 0, PointerParam(&sizes));
+    if (sizes.minimum != CSize{}) window->setMinimumSize(sizes.minimum.cx, sizes.minimum.cy);
     RecalcLayout();
     return true;
 }
@@ -1029,10 +1048,10 @@ void CWinApp::CloseAllDocuments()
 
 const CMessageMap& CWinApp::Messages() const
 {
-    static const CMessageMap map{
-        &CCmdTarget::Messages(),
-        {On::CommandRange(57616, 57631, &CWinApp::OnOpenRecentFile),
-         On::Update(57616, &CWinApp::OnUpdateRecentFiles), On::Command(57665, &CWinApp::OnAppExit)}};
+    static const CMessageMap map{&CCmdTarget::Messages(),
+                                 {On::CommandRange(57616, 57631, &CWinApp::OnOpenRecentFile),
+                                  On::Update(57616, &CWinApp::OnUpdateRecentFiles),
+                                  On::Command(57665, &CWinApp::OnAppExit)}};
     return map;
 }
 

@@ -15,12 +15,29 @@ void CPane::resizeEvent(QResizeEvent*)
     if (m_window) m_window->GetImpl()->SizeChanged();
 }
 
+// Any handler may destroy its window, and a box that it opens afterwards lets the toolkit delete this widget too.
+namespace {
+
+class CAlive
+{
+public:
+    CAlive(QWidget* widget, CWndPtr window) : m_widget(widget), m_window(std::move(window)) {}
+    explicit operator bool() const { return m_widget && m_window && m_window->IsWindow(); }
+
+private:
+    QPointer<QWidget> m_widget;
+    CWndPtr m_window;
+};
+
+} // namespace
+
 void CPane::paintEvent(QPaintEvent* event)
 {
-    if (!m_window) return;
+    const CAlive alive(this, m_window);
+    if (!alive) return;
     // On the first showing the toolkit paints before the window's own turn has come.
     EnterGuarded([this] { m_window->GetImpl()->Paint(); });
-    if (!m_window) return;
+    if (!alive) return;
     const auto image = m_window->GetImpl()->GetImage();
     QImage picture = image->Header();
     picture.setDevicePixelRatio(image->scale);
@@ -36,7 +53,8 @@ void CPane::paintEvent(QPaintEvent* event)
 
 bool CPane::event(QEvent* event)
 {
-    if (!m_window) return QWidget::event(event);
+    const CAlive alive(this, m_window);
+    if (!alive) return QWidget::event(event);
     switch (event->type()) {
     case QEvent::User:
         m_window->GetImpl()->paintPosted = false;
@@ -58,7 +76,7 @@ bool CPane::event(QEvent* event)
     case QEvent::PaletteChange:
         m_window->Invalidate();
         Enter(m_window.Get(), WM_SYSCOLORCHANGE);
-        return QWidget::event(event);
+        return !alive || QWidget::event(event);
     case QEvent::Close:
         event->ignore(); // the window decides itself
         Enter(m_window.Get(), WM_CLOSE);
@@ -111,8 +129,9 @@ bool CPane::HandleMouse(QMouseEvent& event)
     event.accept();
     const UINT message = MouseMessage(event, *m_window);
     const QPoint at = event.position().toPoint();
+    const CAlive alive(this, m_window);
     if (event.type() == QEvent::MouseButtonPress) ActivateChildFrame(*m_window);
-    if (message && m_window)
+    if (message && alive)
         Enter(m_window.Get(), message, MouseKeys(event.buttons(), event.modifiers()), MAKELPARAM(at.x(), at.y()));
     return true;
 }
@@ -123,14 +142,15 @@ bool CPane::HandleWheel(QWheelEvent& event)
     const QPoint at = event.globalPosition().toPoint();
     event.accept();
     m_wheel += event.angleDelta().y();
-    while (std::abs(m_wheel) >= 120 && m_window) {
+    const CAlive alive(this, m_window);
+    while (alive && std::abs(m_wheel) >= 120) {
         const int notch = m_wheel > 0 ? 120 : -120;
         m_wheel -= notch;
         const WPARAM keys =
             MAKEWPARAM(static_cast<UINT>(MouseKeys(event.buttons(), event.modifiers())), static_cast<UINT>(notch));
         if (!Enter(m_window.Get(), WM_MOUSEWHEEL, keys, MAKELPARAM(at.x(), at.y()))) event.ignore();
     }
-    return event.isAccepted();
+    return !alive || event.isAccepted();
 }
 
 UINT ToVirtualKey(const QKeyEvent& event)
@@ -177,6 +197,8 @@ UINT ToVirtualKey(const QKeyEvent& event)
         return VK_INSERT;
     case Qt::Key_Delete:
         return VK_DELETE;
+    case Qt::Key_Menu:
+        return VK_APPS;
     case Qt::Key_Asterisk:
         return pad ? UINT{VK_MULTIPLY} : 0;
     case Qt::Key_Plus:
@@ -200,21 +222,30 @@ static CString Characters(const QKeyEvent& event)
     return FromQt(event.text());
 }
 
+// A dialog keeps the keys that move through it and end it, and gets all others unless the window wants them.
+bool CPane::LeavesToDialog(const QKeyEvent& event) const
+{
+    if (!dynamic_cast<CDialog*>(m_window->GetParent())) return false;
+    const CWnd::Impl& window = *m_window->GetImpl();
+    const bool wantsKeys = window.HasHandler(WM_KEYDOWN) || window.HasHandler(WM_CHAR) ||
+                           (window.style & WS_TABSTOP && window.windowClass && window.windowClass->procedure);
+    const UINT key = ToVirtualKey(event);
+    return !wantsKeys || key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE || key == VK_F1;
+}
+
 bool CPane::HandleKey(QKeyEvent& event)
 {
     CSession::Get().modifiers = event.modifiers();
+    if (LeavesToDialog(event)) return QWidget::event(&event);
     const UINT key = ToVirtualKey(event);
     const LPARAM repeat = MAKELPARAM(1, event.isAutoRepeat() ? 0x4000 : 0);
-    // In a dialog, keys go on to it unless the window wants them.
-    if (dynamic_cast<CDialog*>(m_window->GetParent()) && !m_window->GetImpl()->HasHandler(WM_KEYDOWN) &&
-        !m_window->GetImpl()->HasHandler(WM_CHAR))
-        return QWidget::event(&event);
     if (event.type() == QEvent::KeyRelease) return Enter(m_window.Get(), WM_KEYUP, key, repeat), true;
     event.accept();
+    const CAlive alive(this, m_window);
     if (key) Enter(m_window.Get(), WM_KEYDOWN, key, repeat);
     for (const char c : Characters(event).Bytes())
-        Enter(m_window.Get(), WM_CHAR, static_cast<unsigned char>(c), repeat);
-    return event.isAccepted();
+        if (alive) Enter(m_window.Get(), WM_CHAR, static_cast<unsigned char>(c), repeat);
+    return true;
 }
 
 bool CPane::focusNextPrevChild(bool next)
@@ -225,8 +256,9 @@ bool CPane::focusNextPrevChild(bool next)
 
 void CPane::inputMethodEvent(QInputMethodEvent* event) // accents from dead keys arrive so
 {
+    const CAlive alive(this, m_window);
     for (const char c : FromQt(event->commitString()).Bytes())
-        Enter(m_window.Get(), WM_CHAR, static_cast<unsigned char>(c), MAKELPARAM(1, 0));
+        if (alive) Enter(m_window.Get(), WM_CHAR, static_cast<unsigned char>(c), MAKELPARAM(1, 0));
     event->accept();
 }
 
@@ -253,9 +285,11 @@ protected:
         case QEvent::KeyPress: {
             const auto& key = static_cast<QKeyEvent&>(*event);
             CSession::Get().modifiers = key.modifiers();
+            const QPointer<QObject> alive(this);
             bool native = Native(WM_KEYDOWN, ToVirtualKey(key), MAKELPARAM(1, 0));
             for (const char c : Characters(key).Bytes())
-                native = m_window && native && Native(WM_CHAR, static_cast<unsigned char>(c), MAKELPARAM(1, 0));
+                native =
+                    native && alive && m_window && Native(WM_CHAR, static_cast<unsigned char>(c), MAKELPARAM(1, 0));
             return !native;
         }
         case QEvent::MouseButtonPress:
@@ -280,9 +314,10 @@ private:
     bool Native(UINT message, WPARAM w, LPARAM l)
     {
         if (!m_window->GetImpl()->HasHandler(message)) return true;
-        m_window->GetImpl()->defaultCalled = false;
-        Enter(m_window.Get(), message, w, l);
-        return m_window && m_window->IsWindow() && m_window->GetImpl()->defaultCalled;
+        const CWndPtr window = m_window;
+        window->GetImpl()->defaultCalled = false;
+        Enter(window.Get(), message, w, l);
+        return window && window->IsWindow() && window->GetImpl()->defaultCalled;
     }
     CWndPtr m_window;
 };
@@ -297,4 +332,87 @@ void WatchNative(CWnd& control)
     widget->installEventFilter(watch);
     if (const auto* const area = qobject_cast<QAbstractScrollArea*>(widget))
         area->viewport()->installEventFilter(watch);
+}
+
+// ---- who gets mouse and keys ---------------------------------------------------------------------------------------
+
+void CancelMouse()
+{
+    CSession& session = CSession::Get();
+    CWnd* holder = session.capture.Get();
+    if (!holder && session.buttons != Qt::NoButton) holder = FindWindow(session.underMouse);
+    session.capture = {};
+    session.buttons = Qt::NoButton;
+    Enter(holder, WM_CANCELMODE);
+}
+
+namespace {
+
+class CCaptureWatch : public QObject
+{
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        const QEvent::Type type = event->type();
+        if (type != QEvent::Show && type != QEvent::Hide && type != QEvent::KeyPress) return false;
+        const CWnd* const holder = CWnd::GetCapture();
+        if (!holder || !holder->IsWindow() || holder->GetImpl()->destroying) return false;
+        const bool escape = type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape &&
+                            holder->GetImpl()->HasHandler(WM_CANCELMODE);
+        if (escape || (type == QEvent::Show && qobject_cast<QMenu*>(receiver)) ||
+            (type == QEvent::Hide && receiver == holder->GetImpl()->widget))
+            CancelMouse();
+        return escape;
+    }
+};
+
+class CJobInput : public QObject
+{
+public:
+    explicit CJobInput(CWnd& listener) : m_listener(listener.Guard()), m_modals(CSession::Get().modals.size())
+    {
+        qApp->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        const auto* const widget = qobject_cast<QWidget*>(receiver);
+        if (!widget || !m_listener || !m_listener->IsWindow() || CSession::Get().modals.size() > m_modals) return false;
+        switch (event->type()) {
+        case QEvent::ShortcutOverride: // no key is a shortcut now
+            event->accept();
+            return true;
+        case QEvent::KeyPress:
+            Enter(m_listener.Get(), WM_KEYDOWN, ToVirtualKey(static_cast<QKeyEvent&>(*event)), MAKELPARAM(1, 0));
+            return true;
+        case QEvent::KeyRelease:
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::Wheel:
+            return widget != m_listener->GetImpl()->widget && !m_listener->GetImpl()->widget->isAncestorOf(widget);
+        default:
+            return false;
+        }
+    }
+
+private:
+    CWndPtr m_listener;
+    size_t m_modals; // that were open already
+};
+
+} // namespace
+
+void WatchCapture()
+{
+    static CCaptureWatch* const watch = new CCaptureWatch; // lives as long as the toolkit
+    qApp->installEventFilter(watch);
+}
+
+CJobScope::CJobScope(CWnd& listener) : CJobScope()
+{
+    StartToolkit();
+    m_inputFilter = std::make_shared<CJobInput>(listener);
 }

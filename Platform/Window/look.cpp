@@ -33,22 +33,26 @@ static QPalette MakePalette(bool dark)
 }
 
 // Desktops tell their programs over the session's bus.
-static bool IsDesktopDark()
+static QDBusMessage AskForColorScheme()
 {
-    static bool answers = true;
-    const QDBusConnection bus = QDBusConnection::sessionBus();
-    if (!answers || !bus.isConnected()) return false;
     QDBusMessage question = QDBusMessage::createMethodCall(
         QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
         QStringLiteral("org.freedesktop.portal.Settings"), QStringLiteral("Read"));
-    question << QStringLiteral("org.freedesktop.appearance") << QStringLiteral("color-scheme");
-    constexpr int Patience = 300; // milliseconds
-    const QDBusMessage reply = bus.call(question, QDBus::Block, Patience);
-    answers = reply.type() == QDBusMessage::ReplyMessage;
-    QVariant answer = reply.arguments().value(0);
+    return question << QStringLiteral("org.freedesktop.appearance") << QStringLiteral("color-scheme");
+}
+
+static bool SaysDark(const QDBusMessage& reply)
+{
+    QVariant answer = reply.type() == QDBusMessage::ReplyMessage ? reply.arguments().value(0) : QVariant();
     while (answer.metaType() == QMetaType::fromType<QDBusVariant>())
         answer = answer.value<QDBusVariant>().variant();
     return answer.toUInt() == 1;
+}
+
+static void UseColors(bool dark)
+{
+    static std::optional<bool> wasDark;
+    if (std::exchange(wasDark, dark) != dark) QApplication::setPalette(MakePalette(dark));
 }
 
 // ---- the toolkit's plain style, calmer -----------------------------------------------------------------------------
@@ -168,14 +172,21 @@ void FollowDesktop()
 {
     static const bool own = QApplication::style()->name() == QStringLiteral("fusion"); // no desktop gave one
     if (!own) return;
-    static bool wasDark = false, first = true;
-    const bool dark = IsDesktopDark();
-    if (std::exchange(first, false))
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    static bool first = true;
+    if (std::exchange(first, false)) { // worth a short wait: the first window comes in the right colours
+        constexpr int Patience = 300;  // milliseconds
         QApplication::setStyle(new CLook);
-    else if (dark == wasDark)
-        return;
-    wasDark = dark;
-    QApplication::setPalette(MakePalette(dark));
+        const QDBusMessage reply = bus.call(AskForColorScheme(), QDBus::Block, Patience);
+        UseColors(SaysDark(reply));
+        if (reply.type() == QDBusMessage::ReplyMessage) return;
+    }
+    if (!bus.isConnected()) return;
+    auto* const call = new QDBusPendingCallWatcher(bus.asyncCall(AskForColorScheme()), qApp);
+    QObject::connect(call, &QDBusPendingCallWatcher::finished, [call] {
+        if (!call->isError()) UseColors(SaysDark(call->reply()));
+        call->deleteLater();
+    });
 }
 
 // ---- pictures ----------------------------------------------------------------------------------------

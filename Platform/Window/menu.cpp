@@ -214,7 +214,7 @@ UINT CMenu::TrackPopup(CPoint screenPoint, CWnd& owner) const
 {
     StartToolkit();
     const CWndPtr guard = owner.Guard();
-    CWnd::ReleaseCapture();
+    CancelMouse();
     if (TestHooks().popupShown) {
         const UINT id = TestHooks().popupShown(*this, owner);
         if (id) Enter(guard.Get(), WM_COMMAND, id);
@@ -247,8 +247,19 @@ bool Clipboard::HasText()
     return data && data->hasText();
 }
 
-void Clipboard::SetPicture(const CBitmap& picture)
+void Clipboard::SetPicture(const CBitmap& picture, std::string_view svg)
 {
     StartToolkit();
-    if (!picture.IsEmpty()) QGuiApplication::clipboard()->setImage(ToPixmap(picture).toImage());
+    if (picture.IsEmpty()) return;
+    QImage image = ToPixmap(picture).toImage();
+    const int dotsPerMetre = static_cast<int>(std::lround(image.devicePixelRatio() * 96 / 0.0254));
+    image.setDotsPerMeterX(dotsPerMetre); // documents show it as large as the window did
+    image.setDotsPerMeterY(dotsPerMetre);
+    QBuffer png;
+    image.save(&png, "PNG");
+    auto* const data = new QMimeData;
+    data->setData(QStringLiteral("image/png"), png.data());
+    if (!svg.empty()) data->setData(QStringLiteral("image/svg+xml"), QByteArray(svg.data(), std::ssize(svg)));
+    data->setImageData(image);
+    QGuiApplication::clipboard()->setMimeData(data);
 }

@@ -2,20 +2,45 @@
 
 #include <cmath>
 
-static constexpr double Em = 2048;
+static constexpr double Em = CFaceMeasures::Em;
+static constexpr int ScreenDots = 96;
 static const char* const DefaultFace = "Liberation Sans";
 
-// Pixels of the letters' square.
-static double Square(const CFont& font)
+double GetLetterSquare(const CFont& font, int unitsPerInch)
 {
+    if (font.points > 0) return font.points * unitsPerInch / 72;
     if (font.height < 0) return -font.height;
     const CFaceMeasures& face = CFaceMeasures::For(font);
     return (font.height ? font.height : 16) * Em / (face.ascent + face.descent);
 }
 
+std::vector<CString> CFont::GetFaces()
+{
+    StartToolkit();
+    std::vector<CString> faces;
+    for (const QString& family : QFontDatabase::families(QFontDatabase::Latin))
+        if (QFontDatabase::isSmoothlyScalable(family) && !QFontDatabase::isPrivateFamily(family) &&
+            ToQt(FromQt(family)) == family)
+            faces.push_back(FromQt(family));
+    return faces;
+}
+
+// For a face that is missing and has no equal the system would take its last resort, which is much wider than ours.
+static QString Family(const CString& face)
+{
+    static std::unordered_map<std::string, QString> families;
+    if (face.IsEmpty()) return QString::fromLatin1(DefaultFace);
+    const auto [found, isNew] = families.try_emplace(face.Bytes(), ToQt(face));
+    if (isNew && !QFontDatabase::hasFamily(found->second)) {
+        static const QString lastResort = QFontInfo(QFont(QStringLiteral("no such face"))).family();
+        if (QFontInfo(QFont(found->second)).family() == lastResort) found->second = QString::fromLatin1(DefaultFace);
+    }
+    return found->second;
+}
+
 static QFont Face(const CFont& font)
 {
-    QFont face(font.face.IsEmpty() ? QString::fromLatin1(DefaultFace) : ToQt(font.face));
+    QFont face(Family(font.face));
     face.setStyleHint(QFont::SansSerif);
     face.setWeight(static_cast<QFont::Weight>(std::clamp(font.weight, 1, 1000)));
     face.setItalic(font.italic);
@@ -28,7 +53,7 @@ static QFont Face(const CFont& font)
 QFont ToQt(const CFont& font)
 {
     QFont result = Face(font);
-    result.setPixelSize(std::max(1, static_cast<int>(std::lround(Square(font)))));
+    result.setPixelSize(std::max(1, static_cast<int>(std::lround(GetLetterSquare(font, ScreenDots)))));
     result.setUnderline(font.underline);
     result.setStrikeOut(font.strikeOut);
     return result;
@@ -45,6 +70,7 @@ const CFaceMeasures& CFaceMeasures::For(const CFont& font)
     QFont large = Face(font);
     large.setHintingPreference(QFont::PreferNoHinting);
     large.setPixelSize(static_cast<int>(Em));
+    face.font = large;
     const QFontMetricsF metrics(large);
     face.ascent = metrics.ascent();
     face.descent = metrics.descent();
@@ -81,7 +107,7 @@ CFontTable& CFontTable::For(const CFont& font, int scale)
 CFontTable::CFontTable(const CFont& font, int scale) : m_scale(scale)
 {
     const CFaceMeasures& face = CFaceMeasures::For(font);
-    const double square = Square(font);
+    const double square = GetLetterSquare(font, ScreenDots);
     const auto pixels = [square](double units) { return units * square / Em; };
     for (size_t c = 0; c < 256; ++c)
         m_widths[c] = face.widths[c] > 0 ? std::max(1, static_cast<int>(std::lround(pixels(face.widths[c])))) : 0;

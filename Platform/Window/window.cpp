@@ -277,6 +277,7 @@ bool CWnd::Create(std::string_view windowClass, const CString& title, uint32_t s
     m_impl->style = create.style;
     pane->setWindowTitle(ToQt(create.title));
     pane->setGeometry(ToQt(create.rect));
+    if (create.style & WS_TABSTOP) pane->setFocusPolicy(Qt::StrongFocus);
     pane->setEnabled(!(create.style & WS_DISABLED));
     if (SendMessage(WM_CREATE, 0, PointerParam(&create)) == -1) {
         DestroyWindow();
@@ -532,16 +533,17 @@ CRect CWnd::GetWindowRect() const
 void CWnd::MoveWindow(const CRect& rect, bool repaint)
 {
     if (!m_impl->widget) return;
+    const CWndPtr alive = Guard();
     QRect place = ToQt(rect);
     if (m_impl->widget->isWindow()) { // the frame belongs to the rectangle
         const QSize frame = m_impl->widget->frameGeometry().size() - m_impl->widget->size();
         place.setSize((place.size() - frame).expandedTo({0, 0}));
         m_impl->widget->resize(place.size());
-        m_impl->widget->move(place.topLeft());
+        if (alive && IsWindow()) m_impl->widget->move(place.topLeft());
     } else
         m_impl->widget->setGeometry(place);
-    m_impl->SizeChanged();
-    if (repaint && m_impl->isPane) Invalidate(false);
+    if (alive) m_impl->SizeChanged();
+    if (alive && repaint && m_impl->isPane) Invalidate(false);
 }
 
 void CWnd::Impl::SizeChanged(UINT kind)
@@ -655,7 +657,7 @@ void CWnd::SetWindowText(const CString& text)
     QWidget* const widget = m_impl->widget;
     if (!widget) return;
     if (auto* const edit = qobject_cast<QLineEdit*>(widget))
-        edit->setText(ToQt(text));
+        SetWholeText(*edit, ToQt(text));
     else if (auto* const area = qobject_cast<QPlainTextEdit*>(widget))
         area->setPlainText(ToQt(text));
     else if (auto* const label = qobject_cast<QLabel*>(widget))
@@ -663,7 +665,7 @@ void CWnd::SetWindowText(const CString& text)
     else if (auto* const button = qobject_cast<QAbstractButton*>(widget))
         button->setText(ToQt(text));
     else if (auto* const combo = qobject_cast<QComboBox*>(widget)) {
-        if (combo->isEditable()) combo->setEditText(ToQt(text));
+        if (combo->isEditable()) SetWholeText(*combo->lineEdit(), ToQt(text));
     } else {
         widget->setWindowTitle(ToQt(text));
         widget->update();
@@ -676,9 +678,10 @@ CString CWnd::GetWindowText() const
     if (!widget) return {};
     if (const auto* const edit = qobject_cast<const QLineEdit*>(widget)) return FromQt(edit->text());
     if (const auto* const area = qobject_cast<const QPlainTextEdit*>(widget)) {
-        CString text = FromQt(area->toPlainText());
-        text.Replace("\n", "\r\n");
-        return text;
+        QString text = area->document()->toRawText(); // the plain text has blanks for no-break spaces
+        for (const QChar end : {QChar(QChar::ParagraphSeparator), QChar(QChar::LineSeparator)})
+            text.replace(end, QStringLiteral("\r\n"));
+        return FromQt(text);
     }
     if (const auto* const label = qobject_cast<const QLabel*>(widget)) return FromQt(label->text());
     if (const auto* const button = qobject_cast<const QAbstractButton*>(widget)) return FromQt(button->text());
@@ -690,10 +693,10 @@ void CWnd::SetWindowPath(std::string_view path)
 {
     if (auto* const edit = m_impl->As<QLineEdit>()) {
         edit->setValidator(nullptr);
-        edit->setText(PathToQt(path));
+        SetWholeText(*edit, PathToQt(path));
     } else if (auto* const combo = m_impl->As<QComboBox>(); combo && combo->isEditable()) {
         combo->setValidator(nullptr);
-        combo->setEditText(PathToQt(path));
+        SetWholeText(*combo->lineEdit(), PathToQt(path));
     }
 }
 
@@ -742,6 +745,7 @@ CWnd* CWnd::GetActiveWindow()
 
 void CWnd::SetCapture()
 {
+    if (IsWindow()) WatchCapture();
     CSession::Get().capture = Guard();
 }
 void CWnd::ReleaseCapture()
@@ -828,13 +832,15 @@ void CWnd::Impl::RequestPaint()
 void CWnd::UpdateWindow()
 {
     if (!m_impl->widget || !m_impl->widget->isVisible()) return;
+    const CWndPtr alive = Guard();
     if (m_impl->isPane) EnterGuarded([this] { m_impl->Paint(); });
-    if (m_impl->widget) m_impl->widget->repaint();
+    if (alive && m_impl->widget) m_impl->widget->repaint();
 }
 
 void CWnd::Impl::Paint()
 {
     if (!widget || !painting.IsRectEmpty()) return;
+    const auto keep = self;
     const CWndPtr alive(token);
     const CRect part = std::exchange(invalid, {}) & ClientRect();
     const bool wanted = std::exchange(erase, false);
@@ -986,6 +992,12 @@ bool IsKeyDown(VirtualKey key)
     default:
         return false;
     }
+}
+
+UINT GetDoubleClickTime()
+{
+    StartToolkit();
+    return static_cast<UINT>(QApplication::doubleClickInterval());
 }
 
 CRect GetScreenRect()

@@ -121,8 +121,9 @@ inline constexpr CMessage<bool()> WM_QUERYENDSESSION{0x11};
 inline constexpr CMessage<bool(CDC& dc)> WM_ERASEBKGND{0x14}; // true: nothing is left to erase
 inline constexpr CMessage<void()> WM_SYSCOLORCHANGE{0x15};
 inline constexpr CMessage<void(bool active)> WM_ACTIVATEAPP{0x1C};
+// To the window that holds the mouse when a box, a menu, hiding or Escape takes it: no release of the button follows.
 inline constexpr CMessage<void()> WM_CANCELMODE{0x1F};
-inline constexpr CMessage<void(MINMAXINFO& info)> WM_GETMINMAXINFO{0x24};
+inline constexpr CMessage<void(MINMAXINFO& info)> WM_GETMINMAXINFO{0x24}; // a child frame has its view
 inline constexpr CMessage<void(DRAWITEMSTRUCT& item)> WM_DRAWITEM{0x2B};
 inline constexpr CMessage<void(MEASUREITEMSTRUCT& item)> WM_MEASUREITEM{0x2C};
 inline constexpr CMessage<void()> WM_NCDESTROY{0x82};
@@ -204,6 +205,7 @@ enum VirtualKey // letters and digits are their capitals
     VK_DOWN = 0x28,
     VK_INSERT = 0x2D,
     VK_DELETE = 0x2E,
+    VK_APPS = 0x5D, // the key that opens the context menu
     VK_MULTIPLY = 0x6A,
     VK_ADD = 0x6B,
     VK_SUBTRACT = 0x6D,
@@ -553,7 +555,8 @@ void SetText(const CString& text);
 // Letters that code page 1252 lacks come out as "?".
 CString GetText();
 bool HasText();
-void SetPicture(const CBitmap& picture);
+// As PNG and, for whoever prefers it, as the same drawing in SVG (svg.h).
+void SetPicture(const CBitmap& picture, std::string_view svg = {});
 } // namespace Clipboard
 
 enum BoxFlags : UINT
@@ -766,6 +769,7 @@ CPoint GetCursorPos();
 bool IsKeyDown(VirtualKey key); // now, as the message being handled tells it
 CRect GetScreenRect();          // without the desktop's panels, of the screen that holds the active window
 int GetScrollBarSize();
+UINT GetDoubleClickTime(); // milliseconds
 
 // ---- the event loop ------------------------------------------------------------------------------------------------
 
@@ -778,8 +782,13 @@ class CJobScope
 {
 public:
     CJobScope();
+    // This window alone gets clicks, and every key comes to it as WM_KEYDOWN; boxes that open meanwhile work as ever.
+    explicit CJobScope(CWnd& listener);
     ~CJobScope();
     CJobScope(const CJobScope&) = delete;
     CJobScope& operator=(const CJobScope&) = delete;
     static bool IsRunning();
+
+private:
+    std::shared_ptr<void> m_inputFilter;
 };

@@ -5,6 +5,7 @@
 #include <QtWidgets>
 
 #include <array>
+#include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
@@ -44,7 +45,12 @@ inline COLORREF FromArgb(uint32_t argb)
 {
     return (argb & 0xff) << 16 | (argb & 0xff00) | (argb >> 16 & 0xff);
 }
+inline QColor ToQColor(COLORREF color)
+{
+    return QColor::fromRgb(ToArgb(color));
+}
 QFont ToQt(const CFont& font);
+QPen ToQt(const CPen& pen);
 
 // Starts the toolkit at the first call. Everything that makes a window, a font or a picture comes through here.
 void StartToolkit();
@@ -127,10 +133,15 @@ private:
 // The widths of a face in 1/2048 of its letters' square, for paper.
 struct CFaceMeasures
 {
+    static constexpr double Em = 2048;
     static const CFaceMeasures& For(const CFont& font);
     std::array<double, 256> widths;
     double ascent, descent, leading;
+    QFont font; // unhinted, Em pixels large
 };
+
+// The height of the letters' square in the units of a target.
+double GetLetterSquare(const CFont& font, int unitsPerInch);
 
 // ---- the drawing context -------------------------------------------------------------------------------------------
 
@@ -151,19 +162,29 @@ struct CDC::Impl
         CRect clip;
     };
 
+    enum class Edges
+    {
+        Hard, // the outline runs through the middle of the pixels that the path names; neighbours leave no seam
+        Soft, // the same, but the fill is smoothed too
+        Fine  // smoothed, and the outline runs on the path itself
+    };
+
     explicit Impl(const CRect& all) : bounds(all) { now.clip = all; }
     virtual ~Impl() = default;
 
     virtual void Fill(const CRect& rect, COLORREF color, RasterMode rop) = 0;
     virtual void ThinLine(CPoint from, CPoint to) = 0; // without its last point
-    virtual void Path(const QPainterPath& path, bool filled, bool smooth) = 0;
+    virtual void Path(const QPainterPath& path, bool filled, Edges edges) = 0;
+    virtual void FineLine(const QPolygonF& points); // as one path
     virtual void Combine(const CRect& target, const CBitmap::Pixels* source, CPoint from, uint32_t operation) = 0;
     virtual void Image(const CRect& target, const CBitmap::Pixels& source) = 0; // stretched, with its see-through parts
-    virtual void Text(CPoint baseLine, std::string_view text) = 0;              // left end
-    virtual int Measure(std::string_view text) const = 0;
+    virtual void Text(QPointF baseLine, std::string_view text) = 0;             // left end
+    virtual double Width(std::string_view text) const = 0;
     virtual TextMetrics Metrics() const = 0;
     virtual COLORREF Pixel(CPoint) const { return CLR_NONE; }
     virtual int DotsPerInch() const { return 96; }
+
+    int Measure(std::string_view text) const { return static_cast<int>(std::ceil(Width(text) - 1e-9)); }
 
     State now;
     std::vector<State> saved;
@@ -176,11 +197,12 @@ struct CImageContext : CDC::Impl
     ~CImageContext() override;
     void Fill(const CRect& rect, COLORREF color, RasterMode rop) override;
     void ThinLine(CPoint from, CPoint to) override;
-    void Path(const QPainterPath& path, bool filled, bool smooth) override;
+    void Path(const QPainterPath& path, bool filled, Edges edges) override;
+    void FineLine(const QPolygonF& points) override;
     void Combine(const CRect& target, const CBitmap::Pixels* source, CPoint from, uint32_t operation) override;
     void Image(const CRect& target, const CBitmap::Pixels& source) override;
-    void Text(CPoint baseLine, std::string_view text) override;
-    int Measure(std::string_view text) const override;
+    void Text(QPointF baseLine, std::string_view text) override;
+    double Width(std::string_view text) const override;
     TextMetrics Metrics() const override;
     COLORREF Pixel(CPoint point) const override;
 
@@ -193,6 +215,54 @@ struct CImageContext : CDC::Impl
     CRect touched;
     mutable CFontTable* fontTable = nullptr; // of the font below
     mutable CFont tableFont;
+};
+
+// A target without pixels, in a unit of the caller's choice: texts are as wide as the face's design has them, raster
+// modes draw as R2_COPYPEN, and those that only turn what is there draw nothing. All comes down to four operations.
+struct CVectorContext : CDC::Impl
+{
+    CVectorContext(const CRect& all, int unitsPerInch);
+    void Fill(const CRect& rect, COLORREF color, RasterMode rop) final;
+    void ThinLine(CPoint from, CPoint to) final;
+    void Path(const QPainterPath& path, bool filled, Edges edges) final;
+    void Combine(const CRect& target, const CBitmap::Pixels* source, CPoint from, uint32_t operation) final;
+    void Text(QPointF baseLine, std::string_view text) final;
+    double Width(std::string_view text) const final;
+    TextMetrics Metrics() const final;
+    int DotsPerInch() const final { return units; }
+
+    // Each within now.clip, like Image.
+    virtual void FillPath(const QPainterPath& path, COLORREF color) = 0;
+    virtual void StrokePath(const QPainterPath& path, const QPen& pen) = 0;
+    virtual void Letters(const QTransform& place, std::string_view text) = 0; // from (0, 0), without underlining
+
+    const CFaceMeasures& Face() const;
+    double Square() const { return GetLetterSquare(now.font, units); }
+
+    const int units; // to an inch
+
+private:
+    void Hatch(const QPainterPath& path);
+    mutable const CFaceMeasures* m_face = nullptr; // of the font below
+    mutable CFont m_faceFont;
+};
+
+// Draws with a painter whose transformation leads from the units to its device: a PDF page, the picture of a page.
+// Without one it only measures. The painter outlives the context and is left as it was found.
+struct CPainterContext : CVectorContext
+{
+    CPainterContext(QPainter* target, const CRect& all, int unitsPerInch);
+    ~CPainterContext() override;
+    void FillPath(const QPainterPath& path, COLORREF color) override;
+    void StrokePath(const QPainterPath& path, const QPen& pen) override;
+    void Letters(const QTransform& place, std::string_view text) override;
+    void Image(const CRect& target, const CBitmap::Pixels& source) override;
+
+private:
+    bool Prepare(const QRectF& reach); // false: nothing of it would be seen
+
+    QPainter* m_painter;
+    CRect m_clip; // as the painter has it
 };
 
 // ---- windows -------------------------------------------------------------------------------------------------------
@@ -283,6 +353,7 @@ private:
     bool HandleMouse(QMouseEvent& event);
     bool HandleWheel(QWheelEvent& event);
     bool HandleKey(QKeyEvent& event);
+    bool LeavesToDialog(const QKeyEvent& event) const;
 
     CWndPtr m_window;
     int m_wheel = 0; // turned, but less than a notch
@@ -311,6 +382,14 @@ QCursor ToQt(const CCursor& cursor);
 // Sends a control's notification to the window around it.
 void NotifyParent(CWnd& control, int code);
 LRESULT NotifyParent(CNotification& notification);
+
+// Takes the mouse from the window that holds it, and tells it so.
+void CancelMouse();
+// From now on menus, hiding and Escape do that to a window that has captured the mouse.
+void WatchCapture();
+
+// Sets the text of an edit box whole, whatever its limit for typing.
+void SetWholeText(QLineEdit& edit, const QString& text);
 
 // Hides a window; after a dialog its owner is the active one.
 void TakeOffScreen(QWidget& widget);
