@@ -152,6 +152,28 @@ char Relative(char32_t c)
     }
 }
 
+// The one character for a letter and the accent that follows it, as some systems write names; 0 without one.
+char Composed(char letter, char32_t accent)
+{
+    static constexpr struct
+    {
+        char32_t accent;
+        std::string_view plain, accented;
+    } Accents[] = {{0x300, "aeiou", "\xE0\xE8\xEC\xF2\xF9"},
+                   {0x301, "aeiouy", "\xE1\xE9\xED\xF3\xFA\xFD"},
+                   {0x302, "aeiou", "\xE2\xEA\xEE\xF4\xFB"},
+                   {0x303, "ano", "\xE3\xF1\xF5"},
+                   {0x308, "aeiouy", "\xE4\xEB\xEF\xF6\xFC\xFF"},
+                   {0x30A, "a", "\xE5"},
+                   {0x30C, "sz", "\x9A\x9E"},
+                   {0x327, "c", "\xE7"}};
+    for (const auto& row : Accents)
+        if (const size_t at = row.accent == accent ? row.plain.find(Ascii::ToLower(letter)) : row.plain.npos;
+            at != row.plain.npos)
+            return Cp1252::IsUpper(letter) ? Cp1252::ToUpper(row.accented[at]) : row.accented[at];
+    return 0;
+}
+
 template <char (*Fold)(char)>
 int Compare(std::string_view a, std::string_view b)
 {
@@ -230,7 +252,12 @@ std::string FromUtf8(std::string_view utf8)
     for (size_t at = 0; at < utf8.size();) {
         const char32_t c = NextCodePoint(utf8, at);
         const char byte = FromUnicode(c);
-        out += byte || c == 0 ? byte : Relative(c);
+        if (byte || c == 0)
+            out += byte;
+        else if (const char accented = out.empty() ? '\0' : Composed(out.back(), c))
+            out.back() = accented;
+        else
+            out += Relative(c);
     }
     return out;
 }

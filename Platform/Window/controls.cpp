@@ -947,10 +947,11 @@ struct CQuietList
 template <class Get>
 static int SortedPlace(int count, std::string_view text, Get get)
 {
+    const std::string key = Cp1252::CollationKey(text);
     int low = 0, high = count;
     while (low < high) {
         const int middle = (low + high) / 2;
-        if (Cp1252::Collate(get(middle), text) <= 0)
+        if (Cp1252::CollationKey(get(middle)) <= key)
             low = middle + 1;
         else
             high = middle;

@@ -490,8 +490,8 @@ int CDC::DrawText(std::string_view text, CRect& rect, unsigned format)
         return height;
     }
     SaveDC();
-    const bool right = format & DT_RIGHT && !(format & DT_CENTER);
-    SetTextAlign((right ? TA_RIGHT : TA_LEFT) | TA_TOP);
+    const bool atRight = format & DT_RIGHT && !(format & DT_CENTER);
+    SetTextAlign((atRight ? TA_RIGHT : TA_LEFT) | TA_TOP);
     if (!(format & DT_NOCLIP)) IntersectClipRect(rect);
     int y = rect.top;
     if (format & DT_SINGLELINE && format & DT_VCENTER)
@@ -505,8 +505,8 @@ int CDC::DrawText(std::string_view text, CRect& rect, unsigned format)
             shown += "...";
         }
         const int free = rect.Width() - GetTextExtent(shown).cx;
-        const int x = rect.left + (format & DT_CENTER ? free / 2 : right ? free : 0);
-        TextOut(right ? rect.right : x, y, shown);
+        const int x = rect.left + (format & DT_CENTER ? free / 2 : atRight ? free : 0);
+        TextOut(atRight ? rect.right : x, y, shown);
         const auto begin = static_cast<size_t>(line.data() - plain.data());
         if (accessKey >= begin && accessKey < begin + shown.size()) {
             const int left = x + GetTextExtent(std::string_view(shown).substr(0, accessKey - begin)).cx;

@@ -210,7 +210,15 @@ TEST_F(Dialogs, APageHoldsItsSheetOpenOrEndsIt)
     {
         TestPage first, second;
         first.m_valid = false;
-        EXPECT_EQ(run(first, second, [](CPropertySheet& sheet) { sheet.SetActivePage(1); }), 2u);
+        EXPECT_EQ(run(first, second,
+                      [&](CPropertySheet& sheet) {
+                          EXPECT_FALSE(sheet.SetActivePage(1));
+                          Drive::ClickItem(sheet, IDOK);
+                          EXPECT_TRUE(sheet.IsWindowVisible()) << "a wrong value loses nothing that was typed";
+                          first.m_valid = true;
+                          Drive::ClickItem(sheet, IDOK);
+                      }),
+                  0u);
     }
     {
         TestPage first, second;
