@@ -93,12 +93,126 @@ TEST_F(DialogTest, BoxesAnswerTheirButtons)
                  {MB_YESNOCANCEL, [](CDialog& d) { Drive::Press(d, "Esc"); }, IDCANCEL},
                  {MB_YESNO, [](CDialog& d) { Drive::Press(d, "Return"); }, IDYES},
                  {MB_YESNO | MB_DEFBUTTON2, [](CDialog& d) { Drive::Press(d, "Return"); }, IDNO},
+                 {MB_YESNOCANCEL, [](CDialog& d) { Drive::Press(d, "F1 Return"); }, IDYES},
                  {MB_OK | MB_ICONHAND, [](CDialog& d) { Drive::Press(d, "Esc"); }, IDOK}};
     for (const auto& c : cases) {
         Drive::AnswerNext(c.answer);
         EXPECT_EQ(MessageBox(nullptr, "Really & <b>truly</b>?", {}, c.flags), c.expected);
         EXPECT_EQ(Drive::LastMessage(), "Really & <b>truly</b>?");
     }
+}
+
+TEST_F(DialogTest, ALongBoxStaysOnTheScreen)
+{
+    Drive::AnswerNext([](CDialog& d) {
+        EXPECT_LT(d.GetWindowRect().Height(), GetScreenRect().Height());
+        Drive::Press(d, "Return");
+    });
+    EXPECT_EQ(MessageBox(nullptr, std::string(300, '\n') + "The end"), IDOK);
+}
+
+TEST_F(DialogTest, LimitsHoldForTypingOnly)
+{
+    const CString longName = dialog.name = "Far more than the twenty letters";
+    Drive::AnswerNext([](CDialog& d) {
+        Drive::Press(d.Item(1001), "End s");
+        auto& notes = d.Item<CEdit>(1015);
+        notes.SetLimitText(6);
+        notes.SetWindowText("a\xA0");
+        EXPECT_FALSE(notes.GetModify());
+        notes.SetFocus();
+        Drive::Press(notes, "End Ctrl+Return b Return c d");
+        EXPECT_EQ(notes.GetWindowText(), "a\xA0\r\nbc") << "a line end counts as two";
+        EXPECT_TRUE(notes.GetModify());
+        Drive::ClickItem(d, IDOK);
+    });
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_EQ(dialog.name, longName);
+}
+
+TEST_F(DialogTest, SpinButtonsKeepTheirBoxWhenAMemberTakesItOver)
+{
+    Drive::AnswerNext([](CDialog& d) {
+        CEdit rows;
+        rows.SubclassDlgItem(1002, d);
+        Drive::Press(rows, "Up");
+        EXPECT_EQ(rows.GetWindowText(), "13");
+        Drive::ClickItem(d, IDCANCEL);
+    });
+    dialog.DoModal();
+}
+
+TEST_F(DialogTest, ThousandsOfRowsAreSelectedAndSortedAtOnce)
+{
+    ASSERT_TRUE(dialog.Create());
+    CListCtrl list;
+    ASSERT_TRUE(list.Create(WS_VISIBLE, {0, 0, 100, 100}, &dialog, 1));
+    list.InsertColumn(0, "Code", 50);
+    list.InsertColumn(1, "Label", 50);
+    constexpr int Rows = 20'000;
+    std::vector<int> chosen, turned;
+    for (int row = 0; row < Rows; ++row) {
+        list.SetItemData(list.InsertItem(-1, "x"), row);
+        if (row % 3) chosen.push_back(row);
+        if ((Rows - 1 - row) % 3) turned.push_back(row);
+    }
+    list.SetSelectedItems(chosen);
+    EXPECT_EQ(list.GetSelectedItems(), chosen);
+    EXPECT_EQ(list.GetSelectedCount(), std::ssize(chosen));
+    list.SortItems(std::greater());
+    EXPECT_EQ(list.GetItemData(0), Rows - 1u);
+    EXPECT_EQ(list.GetSelectedItems(), turned);
+}
+
+namespace {
+
+// Takes keys, and holds the mouse.
+class Pad : public CWnd
+{
+public:
+    std::string heard;
+    std::function<void()> onKey = [] {};
+    const CMessageMap& Messages() const override
+    {
+        static const CMessageMap map{
+            &CWnd::Messages(), {On::Message(WM_KEYDOWN, &Pad::OnKey), On::Message(WM_CANCELMODE, &Pad::OnCancel)}};
+        return map;
+    }
+
+private:
+    void OnKey(UINT key, UINT, UINT) { heard += static_cast<char>(key), onKey(); }
+    void OnCancel() { heard += '!'; }
+};
+
+} // namespace
+
+TEST_F(DialogTest, APaintedControlIsReachedByTabAndToldWhenItLosesTheMouse)
+{
+    Drive::AnswerNext([](CDialog& d) {
+        auto& pad = CWnd::New<Pad>();
+        pad.Create({}, {}, WS_CHILD | WS_VISIBLE | WS_TABSTOP, {0, 0, 20, 20}, &d);
+        d.Item(IDCANCEL).SetFocus();
+        Drive::Press(d, "Tab a Tab");
+        EXPECT_EQ(pad.heard, "A");
+        EXPECT_EQ(CWnd::GetFocus(), &d.Item(1001));
+        const std::function<void()> takers[] = {[&] { Drive::Press(d, "Esc"); },
+                                                [&] { Drive::AnswerNext(IDOK), MessageBox(&d, "Note"); },
+                                                [&] { pad.ShowWindow(SW_HIDE), pad.ShowWindow(); }};
+        for (const auto& take : takers) {
+            pad.heard.clear();
+            pad.SetCapture();
+            take();
+            EXPECT_EQ(pad.heard, "!");
+            EXPECT_FALSE(CWnd::GetCapture());
+        }
+        const CWndPtr alive = pad.Guard();
+        pad.onKey = [&] { pad.DestroyWindow(); };
+        pad.SetFocus();
+        Drive::Press(d, "b"); // its character finds nobody
+        EXPECT_FALSE(alive);
+        Drive::ClickItem(d, IDCANCEL);
+    });
+    dialog.DoModal();
 }
 
 TEST_F(DialogTest, ADialogGoneWithItsOwnerEndsItsLoop)
@@ -153,6 +267,31 @@ TEST_F(DialogTest, PagesKeepTheirValuesAndLetGoOnlyOfGoodOnes)
     EXPECT_EQ(sheet.DoModal(), IDOK);
     EXPECT_EQ(general.percent, 75);
     EXPECT_TRUE(layout.wide);
+}
+
+TEST_F(DialogTest, TheKeyboardLeadsThroughASheet)
+{
+    General general;
+    Layout layout;
+    CPropertySheet sheet("Options");
+    sheet.AddPage(general);
+    sheet.AddPage(layout);
+    Drive::AnswerNext([&](CDialog&) {
+        Drive::Settle();
+        EXPECT_EQ(CWnd::GetFocus(), &general.Item(1101));
+        Drive::Press(sheet, "Shift+Tab Right");
+        EXPECT_EQ(sheet.GetActiveIndex(), 1);
+        Drive::Press(sheet, "Left");
+        EXPECT_EQ(sheet.GetActiveIndex(), 0) << "the arrows stay on the tabs";
+        Drive::Press(sheet, "Tab Ctrl+PgDown");
+        EXPECT_EQ(CWnd::GetFocus(), &layout.Item(1111));
+        Drive::Press(sheet, "Ctrl+Tab");
+        EXPECT_EQ(sheet.GetActiveIndex(), 0);
+        Drive::Press(sheet, "Tab");
+        EXPECT_EQ(CWnd::GetFocus(), &sheet.Item(IDOK));
+        Drive::Press(sheet, "Esc");
+    });
+    sheet.DoModal();
 }
 
 // For people: TABVUE_PICTURES names a folder.

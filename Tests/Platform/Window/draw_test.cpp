@@ -1,4 +1,5 @@
 #include "Platform/Window/drive.h"
+#include "Platform/Window/svg.h"
 
 // Whatever the scale of the screen, callers see the same pixels.
 class Drawing : public testing::TestWithParam<int>
@@ -133,4 +134,45 @@ TEST_P(Drawing, LongTextsBreakAtBlanksAndEndInPoints)
     EXPECT_EQ(dc.DrawText("one two three", rect, DT_CALCRECT | DT_WORDBREAK), 30);
     EXPECT_LE(rect.right, 60);
     EXPECT_EQ(dc.GetFittingLength("1111", 15), 2);
+}
+
+TEST_P(Drawing, ADashedLineFromFarAwayKeepsItsPhase)
+{
+    dc.SelectObject(CPen{PS_DOT, 1, 0});
+    dc.MoveTo(-1'999'999'999, 2); // one pixel more than a whole number of dots and gaps
+    dc.LineTo(8, 2);
+    EXPECT_EQ(Black(), (Points{{0, 2}, {1, 2}, {5, 2}, {6, 2}, {7, 2}}));
+}
+
+TEST_P(Drawing, FineLinesHaveFractionsAndThousandsOfJumpsFillTheirBand)
+{
+    dc.SelectObject(CPen{PS_SOLID, 2, 0});
+    dc.FineLine(std::array<CFinePoint, 2>{{{0, 3.25}, {40, 3.25}}});
+    EXPECT_EQ(picture.GetPixel(20, 3), 0u);
+    EXPECT_TRUE(picture.GetPixel(20, 2) != 0 && picture.GetPixel(20, 2) != RGB(255, 255, 255)) << "partly covered";
+    std::vector<CFinePoint> jumps;
+    for (int i = 0; i <= 4000; ++i)
+        jumps.push_back({10 + i / 200.0, i % 2 ? 8.0 : 28.0});
+    dc.FineLine(jumps);
+    for (int x = 8; x < 32; ++x)
+        EXPECT_EQ(picture.GetPixel(x, 18) == 0, x >= 9 && x < 31) << x;
+}
+
+TEST(Svg, HasShapesAndTextsWhereTheyWereDrawn)
+{
+    CSvgDC dc({200, 100});
+    dc.FillSolidRect({10, 20, 30, 50}, RGB(255, 0, 16));
+    dc.IntersectClipRect({0, 0, 100, 100});
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetTextAlign(TA_RIGHT | TA_BASELINE);
+    dc.SelectObject(CFont{.face = {}, .points = 7.5});
+    dc.TextOut(90, 40, "<\xE9>\x01"); // 17.24 pixels wide
+    const std::string svg = dc.GetDocument();
+    for (const char* const part : {R"(d="M10 20L30 20L30 50L10 50L10 20Z" fill="#ff0010")", R"(<text x="72.76" y="40")",
+                                   R"(font-size="10")", "&lt;é&gt;</text>\n</g>\n</svg>"})
+        EXPECT_NE(svg.find(part), svg.npos) << part << " in " << svg;
+
+    Clipboard::SetPicture(CBitmap(4, 4), svg);
+    EXPECT_EQ(Drive::Copied("image/svg+xml"), svg);
+    EXPECT_TRUE(Drive::Copied("image/png").starts_with("\x89PNG"));
 }
