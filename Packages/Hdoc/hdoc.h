@@ -162,8 +162,8 @@ public:
     const GHdoc_AttributeSlot* FindAttribute(GHdoc_Attribute attribute) const; // null when it is not set
 
     ErrorCode Write(GHdoc_Writer& writer, int32_t level) override;
-    // 5017 for a child that another pointer has locked.
-    ErrorCode WriteChildren(GHdoc_Writer& writer, int32_t level);
+    // 5017 for a child that another pointer has locked. An element with very many can make them as they are written.
+    virtual ErrorCode WriteChildren(GHdoc_Writer& writer, int32_t level);
 
 protected:
     using GHdoc_Node::GHdoc_Node;

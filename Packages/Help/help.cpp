@@ -65,8 +65,7 @@ ErrorCode GHelp_OpenPage(uint32_t id)
     if (page.empty()) page = FindPage(folder, languages, "index.html");
     if (page.empty()) return GLOG_FAIL(5017);
 
-    const std::string command[] = {"xdg-open", page};
-    if (const SystemError error = StartProcess(command); error != 0) return GLog_LogSystemError(error);
+    if (const SystemError error = OpenWithDesktop(page); error != 0) return GLog_LogSystemError(error);
     return 0;
 }
 

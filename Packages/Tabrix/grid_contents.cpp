@@ -9,8 +9,7 @@ ErrorCode GGridContents::ReadDimensions()
 {
     m_labels = {};
     m_dimensions.clear();
-    m_missingValues.known.clear();
-    m_footnotes.known.clear();
+    m_symbols = GFocalu_Symbols(m_model.GetTable(), m_model.GetLanguage());
     for (int32_t d = 0; d < m_model.GetDimensionCount(); ++d) {
         GDimensionHeader header;
         GLOG_TRY(m_model.GetDimensionName(d, header.name));
@@ -97,22 +96,6 @@ CString GGridContents::FormatFootnotes(size_t cell)
     CString marks;
     if (!m_cellFootnotes) return marks;
     for (const uint8_t number : m_cellFootnotes->GetNumbers(static_cast<uint32_t>(cell)))
-        marks += (marks.IsEmpty() ? "(" : ",") + FindText(m_footnotes, number);
+        marks += (marks.IsEmpty() ? "(" : ",") + m_symbols.GetFootnote(number).symbol;
     return marks.IsEmpty() ? marks : marks + ") ";
-}
-
-// In the view's language, else in the table's first one, else in any other.
-const CString& GGridContents::FindText(Texts& texts, uint8_t number) const
-{
-    const auto [entry, isNew] = texts.known.try_emplace(number);
-    CString& text = entry->second;
-    if (!isNew) return text;
-    GLang_ID first = GLANG_NEUTRAL;
-    m_model.GetFirstLanguage(first);
-    std::vector<GLang_ID> languages{m_model.GetLanguage(), first};
-    for (GLang_ID language = 1; language < GLANG_SLOTS; ++language)
-        languages.push_back(language);
-    for (const GLang_ID language : languages)
-        if (texts.read(m_model.GetTable(), number, language, &text, nullptr) == 0 && !text.IsEmpty()) return text;
-    return text = CString::Formatted("#%d", number);
 }

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "Packages/Focalu/symbols.h"
 #include "Packages/Tabrix/grid_geometry.h"
 #include "Packages/Tabrix/header_label.h"
-
-#include <map>
 
 class GStr_NumberText;
 
@@ -41,22 +40,16 @@ public:
     // What the cell shows; a number is written into the buffer.
     std::string_view FormatCell(size_t cell, GStr_NumberText& number);
     CString FormatFootnotes(size_t cell); // "(1,2) ", empty for a cell without footnotes
-    const CString& GetMissingLabel(uint8_t code) { return FindText(m_missingValues, code); }
+    const CString& GetMissingLabel(uint8_t code) { return m_symbols.GetMissingValue(code).symbol; }
 
 private:
-    struct Texts // of missing values or footnotes, each looked up once
-    {
-        ErrorCode (*read)(GFocal_Handle, int32_t number, int32_t language, CString* label, CString* description);
-        std::map<uint8_t, CString> known;
-    };
     ErrorCode ReadDimensions();
-    const CString& FindText(Texts& texts, uint8_t number) const;
 
     const GZview_View& m_model;
     bool m_isOutdated = true;
     std::array<std::vector<Labels>, 3> m_labels; // of each place
     std::vector<GDimensionHeader> m_dimensions;
-    Texts m_missingValues{GFocal_GetMissingValueText, {}}, m_footnotes{GFocal_GetFootnoteText, {}};
+    GFocalu_Symbols m_symbols;
     GZview_Cells m_cells;
     GPtr_SmartPointer<GFocal_CellFootnoteLists> m_cellFootnotes;
 };

@@ -14,7 +14,8 @@ public:
     GTrans_FileStream() : std::ostream(nullptr) { rdbuf(&m_buffer); }
 
     ErrorCode Open(const std::string& path);
-    // Answers the first failure since the file was opened.
+    // Both answer the first failure since the file was opened.
+    ErrorCode GetFailure() const;
     ErrorCode Commit();
 
 private:
@@ -22,6 +23,7 @@ private:
     {
     public:
         ReplacingFile m_file;
+        SystemError m_failure = 0;
 
     protected:
         int_type overflow(int_type c) override;

@@ -1,17 +1,66 @@
+#include "Include/stream.h"
+#include "Packages/Fnutil/fnutil.h"
 #include "Packages/Lnfile/file.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Status/status.h"
 #include "Packages/Trans/filestream.h"
 #include "Packages/Trans/translator.h"
+
+#include <fstream>
 
 ErrorCode GTrans_Translator::QueryInfo(int32_t& info)
 {
     info = 0;
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
-ErrorCode GTrans_Translator::ExportFile(GZview_View&, GZvfilt_Filter&, const GTrans_Options&,
-                                        std::span<const std::string>)
+ErrorCode GTrans_Translator::ExportFile(const GZview_View&, const GZvfilt_ViewFilter&, const GTrans_Options&,
+                                        const std::string&, GStatus_Reporter*)
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
+}
+
+ErrorCode GTrans_Translator::StreamToFile(const GZview_View& view, const GZvfilt_ViewFilter& filter,
+                                          const GTrans_Options& options, const std::string& path,
+                                          GStatus_Reporter* reporter)
+{
+    GTrans_FileStream file;
+    GLOG_TRY(file.Open(path));
+    const ErrorCode written = ExportStream(view, filter, options, file, reporter);
+    GLOG_TRY(file.GetFailure()); // it says more than the exporter can: that the disk is full, most often
+    GLOG_TRY(written);
+    GLOG_TRY(file.Commit());
+    return 0;
+}
+
+static ErrorCode CopyToStream(const std::string& path, std::ostream& stream)
+{
+    std::ifstream file(path, std::ios::binary);
+    GStream_Stream copier;
+    GLOG_TRY(copier.Open(stream.rdbuf()));
+    GLOG_TRY(copier.CopyFrom(file));
+    return 0;
+}
+
+ErrorCode GTrans_Translator::FileToStream(const GZview_View& view, const GZvfilt_ViewFilter& filter,
+                                          const GTrans_Options& options, std::ostream& stream,
+                                          GStatus_Reporter* reporter)
+{
+    std::string path;
+    GLOG_TRY(GFnutil_MakeTempFileName(path, GFnutil_Temporary));
+    GLOG_TRY(ExportFile(view, filter, options, path, reporter));
+    if (!FileExists(path)) return 0; // the filter selects nothing
+    const ErrorCode copied = CopyToStream(path, stream);
+    const ErrorCode removed = GNfile_Delete(path);
+    return copied != 0 ? copied : removed;
+}
+
+ErrorCode GTrans_InRange(GStatus_Reporter* reporter, int32_t low, int32_t high, FunctionRef<ErrorCode()> step)
+{
+    if (reporter) GLOG_TRY(reporter->PushRange(low, high));
+    const ErrorCode code = GLog_Guard(step);
+    const ErrorCode popped = reporter ? reporter->PopRange() : 0;
+    return code != 0 ? code : popped;
 }
 
 void GTrans_Options::SetTitleLink(bool link)
@@ -30,8 +79,14 @@ ErrorCode GTrans_Options::GetTitleLinkTarget(CString& target) const
 ErrorCode GTrans_FileStream::Open(const std::string& path)
 {
     clear();
+    m_buffer.m_failure = 0;
     GLOG_TRY(GFile_ErrorToCode(m_buffer.m_file.Open(path)));
     return 0;
+}
+
+ErrorCode GTrans_FileStream::GetFailure() const
+{
+    return GFile_ErrorToCode(m_buffer.m_failure);
 }
 
 ErrorCode GTrans_FileStream::Commit()
@@ -42,7 +97,8 @@ ErrorCode GTrans_FileStream::Commit()
 
 std::streamsize GTrans_FileStream::Buffer::xsputn(const char* text, std::streamsize count)
 {
-    return m_file.Out().Write(text, static_cast<size_t>(count)) == 0 ? count : 0;
+    if (m_failure == 0) m_failure = m_file.Out().Write(text, static_cast<size_t>(count));
+    return m_failure == 0 ? count : 0;
 }
 
 std::streambuf::int_type GTrans_FileStream::Buffer::overflow(int_type c)

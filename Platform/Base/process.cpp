@@ -48,6 +48,12 @@ SystemError StartProcess(std::span<const std::string> arguments, std::string_vie
     return error;
 }
 
+SystemError OpenWithDesktop(std::string_view path)
+{
+    const std::string command[] = {"xdg-open", Path::Full(path)}; // which nobody takes for an option or an address
+    return StartProcess(command);
+}
+
 static int g_end[2] = {-1, -1}; // a pipe: a signal handler may do little more than write to one
 static constexpr int END_SIGNALS[] = {SIGHUP, SIGINT, SIGTERM};
 

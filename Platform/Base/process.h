@@ -11,6 +11,8 @@
 // Starts a program, which then runs on its own. The first argument names it, as a path or to be looked for in PATH. No
 // shell ever sees the arguments. Without a folder it starts where this process is.
 [[nodiscard]] SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder = {});
+// Has the desktop open a file with the user's own program for it.
+[[nodiscard]] SystemError OpenWithDesktop(std::string_view path);
 
 // A descriptor that can be read once this process has been asked to end, by the session or by the terminal that it was
 // started from. Whoever calls this ends it then; a second request ends it at once. -1: none can be had.
