@@ -1,6 +1,7 @@
 #include "Packages/Linef/linef.h"
 
 #include "Packages/Lang/lang.h"
+#include "Packages/Linef/linef_p.h"
 #include "Packages/Log/log.h"
 #include "Packages/Nfile/nfile.h"
 
@@ -42,6 +43,12 @@ std::string Plain(std::string_view text)
     std::string plain(text);
     std::erase(plain, '\r');
     return plain;
+}
+
+void DropGuard(std::string& text)
+{
+    const size_t plus = PLinef_FindLastPlus(text);
+    if (plus != NOWHERE && text[plus + 1] == PLINEF_GUARD) text.erase(plus + 1, 1);
 }
 
 int IndexOf(std::string_view name, std::span<const std::string_view> list)
@@ -181,6 +188,7 @@ bool GLinef_NextLine(GLinef_File& file, CString& line)
     }
     if (file.position >= file.end && (atStart || !IsLineEnd(file.bytes[file.position - 1]))) file.end = 0;
     if (text.empty()) return false;
+    DropGuard(text);
     text.resize(std::max<size_t>(1, text.find_last_not_of(' ') + 1));
     line = std::move(text);
     return true;
@@ -217,6 +225,16 @@ ErrorCode GLinef_ReadCommentText(GLinef_File& file, int32_t most, CString& text)
     }
     if (file.position >= file.end) file.end = 0;
     text = std::move(comment);
+    return 0;
+}
+
+ErrorCode GLinef_ReadNotes(GLinef_File& file, int32_t most, CString& text)
+{
+    constexpr std::string_view lineEnd = "\r\n";
+    constexpr auto lineEndLength = static_cast<int32_t>(lineEnd.size());
+    GLOG_TRY(GLinef_ReadCommentText(file, most + lineEndLength, text));
+    if (text.EndsWith(lineEnd)) text.Truncate(text.GetLength() - lineEndLength);
+    text.Truncate(most);
     return 0;
 }
 
@@ -286,6 +304,7 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
     const std::string_view text = LineAt(file.bytes, line);
     const size_t equals = text.find('=');
     std::string read = Plain(equals == text.npos ? std::string_view() : text.substr(equals + 1));
+    DropGuard(read);
     if (read.size() > most) return GLOG_FAIL(5000);
     value = std::move(read);
     return 0;

@@ -12,6 +12,7 @@
 // A text file read into memory once and then served in three ways: as logical lines (joined where one ends in "+",
 // without comments), as blocks of comment text, and as the values of keys in sections. Lines and key values follow
 // different rules: a line loses its blanks and joins its continuation, a value is the rest of its line as it stands.
+// Both lose the no-break space that guards a "+" at their end (write.h).
 class GLinef_File
 {
 public:
@@ -40,6 +41,8 @@ bool GLinef_NextLine(GLinef_File& file, CString& line);
 // The block of comment lines (";") at the read position, each with CR LF behind it; one that ends in "+" is joined to
 // the next. Of a text of more than most characters the rest stays unread. 6782 when there is no room at all.
 ErrorCode GLinef_ReadCommentText(GLinef_File& file, int32_t most, CString& text);
+// The same without the line end behind the last line: the text that GLinef_Writer::Notes was given.
+ErrorCode GLinef_ReadNotes(GLinef_File& file, int32_t most, CString& text);
 
 // The index of the line's key in the list, -1 when there is none; the value starts behind the blanks after the "=".
 int GLinef_MatchKey(std::string_view line, std::span<const std::string_view> keys, CString& value);

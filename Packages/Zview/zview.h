@@ -113,6 +113,25 @@ public:
     GZview_BuildDefinition* GetLinkedDefinition() const { return m_definition.get(); }
     ErrorCode LinkDefinition(std::unique_ptr<GZview_BuildDefinition> definition);
 
+    // ---- The view that a table stores ----
+
+    // Stores this one. The cell at the top left of the grid becomes the current one of the stored view.
+    ErrorCode WriteViewToTable();
+    // Unlike Reset, it keeps the build definition, the temporary mark and the current dimension.
+    ErrorCode ResetToStoredView();
+    // Takes over the view of another table, by the names of dimensions and fields and the codes of items; items that
+    // the other lacks come last, hidden. Nothing changes unless it fits: this table must have its language, its
+    // dimensions with their types and fields, and in each at least one of the items that it uses.
+    ErrorCode ApplySavedView(const GZview_View& source, bool& fits);
+
+    // ---- Text for the clipboard, as spreadsheets take it ----
+
+    // The selected cells with their labels; without any selection the current cell alone. 7002 for 8192 cells or more.
+    ErrorCode CopyViewText(CString& text) const;
+    // The listed fields of the selected items under their names; without a selection the current field of the current
+    // item.
+    ErrorCode CopyDimensionText(int32_t dimension, CString& text) const;
+
     // ---- Languages ----
 
     GLang_ID GetLanguage() const { return m_language; }
@@ -182,6 +201,10 @@ public:
     // Empties the dimension and defines it anew.
     ErrorCode SetDimensionType(int32_t dimension, const GZview_DimensionDefinition& definition);
     ErrorCode ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity);
+    // Replaces the dimension by that of a file: the data table of an extract, a definition file or comma-separated
+    // items; 5012 for another type. A file that cannot be opened changes nothing; a later failure leaves the dimension
+    // empty under its old name.
+    ErrorCode CopyDimensionFromFile(int32_t dimension, const std::string& path);
     // Reads the dimension anew: all of it, or its items alone.
     ErrorCode RebuildDimension(int32_t dimension);
     ErrorCode ReloadItems(int32_t dimension);
@@ -462,6 +485,10 @@ private:
     ErrorCode GetStoredItem(int32_t dimension, GZview_PositionIndex position, int32_t& item) const;
     ErrorCode FindStoredItem(int32_t dimension, const CString& code, int32_t& item, bool& found) const;
     ErrorCode ParsePeriodCode(const CString& code, int32_t& day) const;
+
+    ErrorCode CheckSavedView(const GZview_View& source, bool& fits) const;
+    ErrorCode CopyViewFrom(const GZview_View& source);
+    ErrorCode RereadReplacedDimension(int32_t dimension, bool keepLanguage);
 
     ErrorCode ReadStoredArrangement();
     ErrorCode ReadStoredPosition(int32_t dimension);

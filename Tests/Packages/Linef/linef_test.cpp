@@ -1,5 +1,7 @@
 #include "Packages/Linef/linef.h"
 
+#include "Packages/Linef/write.h"
+#include "Packages/Str/str.h"
 #include "Tests/Platform/Base/test_folder.h"
 
 #include <gtest/gtest.h>
@@ -107,4 +109,40 @@ TEST(Linef, MatchesKeysAndHeaders)
     EXPECT_EQ(GLinef_FindKeywordWithLanguage("[Title-xyz]", words, found, index, language), 6431u);
     EXPECT_EQ(GLinef_FindKeywordWithLanguage("[-a]", words, found, index, language), 0u);
     EXPECT_FALSE(found);
+}
+
+TEST(Linef, WhatIsWrittenComesBack)
+{
+    const std::vector<CString> values = {";first", "A,B", "\"x\"", "", " ", "[y]", "65+"};
+    const CString notes[] = {CString('n', 200), "65+\r\n\r\n70+ \r\n", CString('+', 78), "; and ;"};
+    GLinef_Writer out;
+    out.Section("One", GLANG_FRENCH);
+    out.Key("Title", "Persons 65+");
+    out.Key("Guarded", "65+\xA0");
+    out.Key("Broken", "two\r\nlines");
+    out.Line(GLinef_JoinList(values));
+    for (const CString& text : notes) {
+        out.Key("Notes", 1);
+        out.Notes(text);
+    }
+    EXPECT_NE(out.GetText().find("+\r\n;" + std::string(77, 'n') + "+\r\n;" + std::string(46, 'n') + "\r\n"),
+              std::string::npos);
+
+    GLinef_File file = Text(out.GetText());
+    CString read;
+    ASSERT_EQ(GLinef_GetValue(file, "One-fra", "Title", "", read), 0u);
+    EXPECT_EQ(read, "Persons 65+");
+    for (const char* line : {"[One-fra]", "Title=Persons 65+", "Guarded=65+\xA0", "Broken=two lines"}) {
+        ASSERT_TRUE(GLinef_NextLine(file, read));
+        EXPECT_EQ(read, line);
+    }
+    std::vector<CString> list;
+    ASSERT_TRUE(GLinef_NextLine(file, read));
+    ASSERT_EQ(GStr_SplitFields(read, ',', list), 0u);
+    EXPECT_EQ(list, values);
+    for (const CString& text : notes) {
+        ASSERT_TRUE(GLinef_NextLine(file, read));
+        ASSERT_EQ(GLinef_ReadNotes(file, 200, read), 0u);
+        EXPECT_EQ(read, text);
+    }
 }
