@@ -79,7 +79,7 @@ ErrorCode CopyAnnotations(GFocal_Handle destination, GFocal_Handle source, const
         uint8_t added = 0;
         GLOG_TRY(kind.get(source, numbers[i], from.front(), &symbol, &description));
         GLOG_TRY(kind.add(destination, symbol, description, added));
-        if (added != numbers[i]) return GLOG_FAIL(5000);
+        if (added != numbers[i]) return GLOG_FAIL(ERROR_FAILED);
     }
     for (const GLang_ID language : to) {
         if (std::ranges::count(from, language) == 0) continue;
@@ -271,4 +271,23 @@ ErrorCode GFocalu_MatchItem(GFocal_Handle source, int32_t sourceDimension, int32
         GLOG_TRY(GJdate_ParseDate(periodicity, code, GJDATE_ANY_FORMAT, GLANG_ENGLISH, day));
     }
     return GFocal_FindItemByDate(destination, destinationDimension, day, match, found);
+}
+
+ErrorCode CopyItemFieldTexts(GFocal_Handle source, int32_t sourceDimension, int32_t item, GFocal_Handle destination,
+                             int32_t destinationDimension, int32_t destinationItem)
+{
+    int32_t count = 0;
+    GLOG_TRY(GFocal_GetFieldCount(source, sourceDimension, count));
+    for (int32_t field = 1; field < count; ++field) {
+        CString name, text;
+        bool exists = false;
+        int32_t namesake = 0;
+        GLOG_TRY(GFocal_GetFieldName(source, sourceDimension, field, name));
+        GLOG_TRY(GFocal_FieldExists(destination, destinationDimension, name, exists));
+        if (!exists) continue;
+        GLOG_TRY(GFocal_FindField(destination, destinationDimension, name, namesake));
+        GLOG_TRY(GFocal_GetItemFieldText(source, sourceDimension, field, item, text));
+        GLOG_TRY(GFocal_SetItemFieldText(destination, destinationDimension, namesake, destinationItem, text));
+    }
+    return 0;
 }

@@ -46,3 +46,7 @@ ErrorCode GFocalu_CopyNotes(GFocal_Handle source, int32_t sourceDimension, GFoca
 // none fails.
 ErrorCode GFocalu_MatchItem(GFocal_Handle source, int32_t sourceDimension, int32_t item, GFocal_Handle destination,
                             int32_t destinationDimension, int32_t& match, bool& found);
+
+// The values of an item's fields, but for its code, into the fields of the same names.
+ErrorCode CopyItemFieldTexts(GFocal_Handle source, int32_t sourceDimension, int32_t item, GFocal_Handle destination,
+                             int32_t destinationDimension, int32_t destinationItem);

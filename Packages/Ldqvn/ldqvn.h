@@ -21,11 +21,11 @@ struct GLdqvn_Source
 {
     GFocal_Handle table = GFOCAL_NO_TABLE;
     int32_t dimension = 0;
-    GTscalc_Settings settings;
+    GTscalc_Settings settings{};
     GLang_ID language = GLANG_NEUTRAL; // of the items' texts
-    std::vector<int32_t> items;        // the view's item numbers, in the order of the lines
-    std::vector<uint8_t> decimals;     // one for each of `items`, or none at all
-    std::vector<int32_t> fields;       // their numbers; the codes are written first, whether listed or not
+    std::vector<int32_t> items{};      // the view's item numbers, in the order of the lines
+    std::vector<uint8_t> decimals{};   // one for each of `items`, or none at all
+    std::vector<int32_t> fields{};     // their numbers; the codes are written first, whether listed or not
 };
 // Groups lose the members that are not written; a computed item that needs one of those is written as a plain item.
 // After a failure the old file is as it was.

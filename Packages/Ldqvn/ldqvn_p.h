@@ -1,0 +1,104 @@
+#pragma once
+
+#include "Packages/Focal/structure.h"
+#include "Packages/Jdate/jdate.h"
+#include "Packages/Ldqvn/ldqvn.h"
+#include "Packages/Linef/linef.h"
+
+// The words of the format, and the walk through a file that all readers share.
+
+enum class PLdqvn_Section
+{
+    Unknown = -1,
+    Options,
+    ExtraFields,
+    Series,
+    Groups,
+    Notes
+};
+inline constexpr std::string_view PLDQVN_SECTIONS[] = {"Options", "ExtraFields", "Series", "Groups", "Notes"};
+
+enum class PLdqvn_Key
+{
+    Unknown = -1,
+    Name,
+    Label,
+    Minimum,
+    NewCodes,
+    Type,
+    Periodicity,
+    BandField,
+    Title,
+    Author,
+    Category,
+    CharSet,
+    DefaultLabel,
+    DefaultLanguage,
+    Units,
+    Version,
+    DimensionNotes,
+    ItemNotes
+};
+inline constexpr std::string_view PLDQVN_KEYS[] = {
+    "Name",    "Label",          "Minimum",  "NewCodes", "Type",         "Periodicity",     "BandField",
+    "Title",   "Author",         "Category", "CharSet",  "DefaultLabel", "DefaultLanguage", "Units",
+    "Version", "DimensionNotes", "ItemNotes"};
+
+inline constexpr std::string_view PLDQVN_DECIMALS_COLUMN = "_Decimals";
+
+struct PLdqvn_Word
+{
+    int32_t value;
+    std::string_view text;
+};
+// These are known by their first letters.
+inline constexpr PLdqvn_Word PLDQVN_NEW_CODES[] = {{0, "Add"}, {1, "Ignore"}, {2, "Fail"}, {3, "Log"}};
+inline constexpr PLdqvn_Word PLDQVN_TYPES[] = {{GFOCAL_NORMAL_DIMENSION, "Normal"},
+                                               {GFOCAL_GEOGRAPHIC_DIMENSION, "Geographic"},
+                                               {GFOCAL_TIME_SERIES_DIMENSION, "Timeseries"}};
+inline constexpr PLdqvn_Word PLDQVN_PERIODICITIES[] = {
+    {GJDATE_SEMIANNUAL, "SemiAnnual"}, {GJDATE_QUARTERLY, "Quarterly"}, {GJDATE_MONTHLY, "Monthly"},
+    {GJDATE_WEEKLY, "Weekly"},         {GJDATE_DAILY, "Daily"},         {GJDATE_ANNUAL, "Annual"}};
+inline constexpr PLdqvn_Word PLDQVN_KINDS[] = {
+    {GFOCAL_GROUP, "Aggregated"}, {GFOCAL_FORMULA, "Calculated"}, {GFOCAL_COLLECTION, "Protected"}};
+// These are spelt out.
+inline constexpr PLdqvn_Word PLDQVN_FIELD_TYPES[] = {{GFOCAL_TEXT, "Label"},        {GFOCAL_SHORT, "Integer"},
+                                                     {GFOCAL_LONG, "Long Integer"}, {GFOCAL_DOUBLE, "Floating Point"},
+                                                     {GFOCAL_BOOLEAN, "Boolean"},   {GFOCAL_CODE, "Code"},
+                                                     {GFOCAL_DATE, "Timeseries"}};
+
+bool PLdqvn_BeginsWith(std::string_view text, char letter); // in any case
+int32_t PLdqvn_ByFirstLetter(std::span<const PLdqvn_Word> words, std::string_view text, int32_t otherwise);
+
+// The statements of a file, each with the section that it stands in.
+class PLdqvn_Scanner
+{
+public:
+    // With `convert` texts are taken from the character set of DOS until the file says otherwise.
+    explicit PLdqvn_Scanner(bool convert) : m_mayConvert(convert), m_convert(convert) {}
+
+    ErrorCode Open(const std::string& path) { return GLinef_Open(path, m_file); }
+    bool Next();
+
+    const CString& GetLine() const { return m_line; }
+    bool IsHeader() const { return m_line.StartsWith("["); }
+    // The header's section is that of the statements to come. 6431 for an unknown language.
+    ErrorCode EnterSection();
+    PLdqvn_Section GetSection() const { return m_section; }
+    GLang_ID GetSectionLanguage() const { return m_language; } // 0: the header names none
+
+    PLdqvn_Key GetKey(CString& value) const;
+    // The text behind the statement.
+    ErrorCode ReadNotes(CString& text);
+
+private:
+    GLinef_File m_file;
+    CString m_line;
+    PLdqvn_Section m_section = PLdqvn_Section::Unknown;
+    GLang_ID m_language = GLANG_NEUTRAL;
+    bool m_mayConvert;
+    bool m_convert;
+};
+
+// The language that the values of a notes statement end with; it stays as it is when they name none.
+ErrorCode PLdqvn_GetNotesLanguage(std::span<const CString> values, GLang_ID& language);

@@ -1,0 +1,112 @@
+#include "Packages/Zview/zview_p.h"
+
+#include "Packages/Fnutil/fnutil.h"
+#include "Packages/Focal/maps.h"
+#include "Packages/Focal/merge.h"
+#include "Packages/Focalu/copyinfo.h"
+#include "Packages/Ldcsv/ldcsv.h"
+#include "Packages/Ldqvn/ldqvn.h"
+#include "Packages/Nfile/nfile.h"
+
+// Filling a dimension from a file.
+
+namespace {
+
+constexpr uint32_t DimensionTexts = GLNGDAT_NAME | GLNGDAT_NOTES | GLNGDAT_TITLE;
+
+// Empties the dimension, but for the texts that it had. Languages that came since get those of the first.
+ErrorCode ClearKeepingTexts(GFocal_Handle table, int32_t dimension, const GLngdat_LanguageData& texts)
+{
+    GLOG_TRY(GFocal_ClearDimension(table, dimension));
+    return GFocal_ForEachLanguage(table, [&](GLang_ID language, bool&) -> ErrorCode {
+        GLang_ID own = GLANG_NEUTRAL;
+        CString text;
+        GLOG_TRY(texts.ChooseLanguage({&language, 1}, own));
+        GLOG_TRY(texts.GetTextOrDefault(own, GLNGDAT_NAME, text));
+        GLOG_TRY(GFocal_SetDimensionName(table, dimension, language, text));
+        GLOG_TRY(texts.GetText(own, GLNGDAT_TITLE, text));
+        GLOG_TRY(GFocal_SetDimensionDescription(table, dimension, language, text));
+        GLOG_TRY(texts.GetText(own, GLNGDAT_NOTES, text));
+        return GFocal_SetDimensionNotes(table, dimension, language, text);
+    });
+}
+
+ErrorCode CopyMapLink(GFocal_Handle source, GFocal_Handle table, int32_t dimension)
+{
+    int32_t type = 0;
+    bool linked = false;
+    bool stored = false;
+    GLOG_TRY(GFocal_GetDimensionType(table, dimension, type));
+    GLOG_TRY(GFocal_HasMaps(source, linked, stored));
+    if (type != GFOCAL_GEOGRAPHIC_DIMENSION || (!linked && !stored)) return 0;
+    std::string path;
+    int32_t field = 0;
+    GLOG_TRY(GFocal_GetMapFile(source, 0, path, field));
+    GLOG_TRY(GFocal_GetMapField(source, 0, field));
+    GLOG_TRY(GFocal_LinkMapFile(table, dimension, path));
+    return GFocal_SetMapEntry(table, dimension, field);
+}
+
+ErrorCode CopyDimensionFromTable(GFocal_Handle source, GFocal_Handle table, int32_t dimension)
+{
+    GLOG_TRY(GFocalu_CopyLanguages(table, source));
+    GLOG_TRY(GFocal_CopyDimension(source, 0, table, dimension));
+    return CopyMapLink(source, table, dimension);
+}
+
+} // namespace
+
+ErrorCode GZview_View::CopyDimensionFromFile(int32_t dimension, const std::string& path)
+{
+    GLOG_TRY(CheckDimension(dimension));
+    int32_t type = 0;
+    GLOG_TRY(GFnutil_GetFileType(path, type));
+    GLngdat_LanguageData texts;
+    GLOG_TRY(GFocalu_BuildDimensionSummary(m_table, dimension, DimensionTexts, texts));
+
+    const auto replace = [&](FunctionRef<ErrorCode()> fill) -> ErrorCode {
+        GLOG_TRY(GFocal_ClearDimension(m_table, dimension));
+        const ErrorCode code = fill();
+        if (code != 0) ClearKeepingTexts(m_table, dimension, texts);
+        const bool keepLanguage = code != 0 || (type == GFnutil_DataTable && m_language > GLANG_ENGLISH);
+        const ErrorCode reread = RereadReplacedDimension(dimension, keepLanguage);
+        return code != 0 ? GLOG_FAIL(code) : reread;
+    };
+    if (type == GFnutil_DataTable)
+        return GFocalu_ReadTable(path, [&](GFocal_Handle source) {
+            return replace([&] { return CopyDimensionFromTable(source, m_table, dimension); });
+        });
+    if (type != GFnutil_DimensionDefinition && type != GFnutil_Csv) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
+    File file;
+    GLOG_TRY(GNfile_OpenRead(path, file));
+    return replace([&]() -> ErrorCode {
+        bool hasDecimals = false;
+        if (type == GFnutil_DimensionDefinition) return GLdqvn_ReadFile(m_table, dimension, path, hasDecimals);
+        GLOG_TRY(ClearKeepingTexts(m_table, dimension, texts));
+        return GLdcsv_LoadItemAttributes(m_table, dimension, path);
+    });
+}
+
+// The file may have brought languages, a time series, decimals or maps with it.
+ErrorCode GZview_View::RereadReplacedDimension(int32_t dimension, bool keepLanguage)
+{
+    GLang_ID language = GLANG_NEUTRAL;
+    GLOG_TRY(GFocal_GetLanguageCount(m_table, m_languageCount));
+    GLOG_TRY(GFocalu_ChooseLanguage(m_table, keepLanguage ? m_language : GLANG_NEUTRAL, language));
+    m_language = language;
+    if (dimension == GetDimensionCount() - 1) GLOG_TRY(SetUpTimeSeries());
+
+    if (dimension == m_decimalsDimension) DropItemDecimals();
+    bool hasDecimals = false;
+    int32_t owner = 0;
+    GLOG_TRY(GFocal_FindItemDecimals(m_table, hasDecimals, owner));
+    if (hasDecimals && owner == dimension) {
+        GLOG_TRY(GFocal_GetItemDecimals(m_table, dimension, m_itemDecimals));
+        m_decimalsDimension = dimension;
+    }
+    GLOG_TRY(RebuildDimension(dimension));
+    GLOG_TRY(RereadAllFields());
+    RecomputeGridIndexes();
+    UpdateHasMaps();
+    return 0;
+}

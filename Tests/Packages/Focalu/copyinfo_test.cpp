@@ -1,0 +1,77 @@
+#include "Packages/Focalu/copyinfo.h"
+
+#include "Packages/Langm/langm.h"
+#include "Tests/Packages/Focal/sample_table.h"
+
+namespace {
+
+class CopyInfo : public TableTest
+{
+protected:
+    CopyInfo()
+    {
+        EXPECT_EQ(GFocal_CreateTable(path, table), 0u);
+        FillSampleTable(table);
+        EXPECT_EQ(GLangm_Initialize("TRES"), 0u);
+        EXPECT_EQ(GFocal_CreateTable(PathOf("copy.qvt"), copy), 0u);
+    }
+    ~CopyInfo() override
+    {
+        GLangm_Terminate();
+        GFocal_CloseAndDelete(copy);
+        GFocal_CloseAndDelete(table);
+    }
+
+    GFocal_Handle copy = GFOCAL_NO_TABLE;
+    CString text;
+};
+
+constexpr GLang_ID ThirdLanguage = 3;
+
+} // namespace
+
+TEST_F(CopyInfo, ALanguageThatTheSourceLacksGetsTheTextsOfItsFirst)
+{
+    ASSERT_EQ(GFocalu_CopyTableInfoForLanguages(copy, table, std::array{GLANG_FRENCH, ThirdLanguage}), 0u);
+    ASSERT_EQ(GFocal_GetKeywords(copy, GLANG_FRENCH, text, 100), 0u);
+    EXPECT_EQ(text, "gens,pays");
+    ASSERT_EQ(GFocal_GetTitle(copy, ThirdLanguage, text), 0u);
+    EXPECT_EQ(text, "People");
+
+    int32_t item = 0;
+    ASSERT_EQ(GFocalu_CopyDimensionDefinitionForLanguages(copy, 0, table, 0, std::array{GLANG_FRENCH}), 0u);
+    ASSERT_EQ(GFocal_AddItem(copy, 0, "R7", item), 0u);
+    for (const bool strict : {true, false}) {
+        bool has = false;
+        ASSERT_EQ(GFocalu_CopyNotes(table, 0, copy, 0, strict), 0u);
+        ASSERT_EQ(GFocal_HasItemNote(copy, 0, ThirdLanguage, item, has), 0u);
+        EXPECT_EQ(has, !strict);
+    }
+    ASSERT_EQ(GFocal_GetItemNote(copy, 0, GLANG_FRENCH, item, text), 0u);
+    EXPECT_EQ(text, "Un lac");
+}
+
+TEST_F(CopyInfo, MissingValuesAndFootnotesKeepTheirNumbers)
+{
+    ASSERT_EQ(GFocal_SetMissingValueText(table, 2, GLANG_FRENCH, "nd", "non disponible"), 0u);
+    ASSERT_EQ(GFocalu_CopyTableInfo(copy, table), 0u);
+    ASSERT_EQ(GFocalu_CopyMissingValues(copy, table), 0u);
+    ASSERT_EQ(GFocal_GetMissingValueText(copy, 2, GLANG_FRENCH, &text, nullptr), 0u);
+    EXPECT_EQ(text, "nd");
+    uint8_t number = 0;
+    ASSERT_EQ(GFocal_AddFootnote(copy, "z", "its own", number), 0u);
+    EXPECT_EQ(GFocalu_CopyFootnotes(copy, table), ERROR_FAILED);
+}
+
+TEST_F(CopyInfo, CodesAndPeriodsMatchByTheirLabels)
+{
+    int32_t item = 0, match = 0;
+    bool found = false;
+    ASSERT_EQ(GFocal_GetItemCode(table, 2, GLANG_ENGLISH, 4, text), 0u);
+    ASSERT_EQ(GFocal_AddDimension(copy, "Years", 0), 0u);
+    ASSERT_EQ(GFocal_AddItem(copy, 0, text, item), 0u);
+    ASSERT_EQ(GFocalu_MatchItem(copy, 0, item, table, 2, match, found), 0u);
+    EXPECT_EQ(found ? match : -1, 4);
+    ASSERT_EQ(GFocalu_MatchItem(table, 2, 4, copy, 0, match, found), 0u);
+    EXPECT_EQ(found ? match : -1, item);
+}
