@@ -11,6 +11,11 @@ class GZview_BuildDefinition
 public:
     virtual ~GZview_BuildDefinition() = default;
 
+    // Its input is a record extract.
+    virtual bool IsExtract() const = 0;
+    // It differs from the job that was saved last.
+    virtual void SetModified() = 0;
+
     virtual ErrorCode SetTable(GFocal_Handle table) = 0;
     // The names that dimensions made of an entry may have; 6051 for a name that it lacks.
     virtual ErrorCode GetDimensionNames(const CString& entry, std::vector<CString>& names) const = 0;

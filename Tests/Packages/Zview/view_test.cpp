@@ -613,6 +613,8 @@ TEST_F(ViewTest, DimensionsComeAndGoWithWhatBelongsToThem)
 class Definition : public GZview_BuildDefinition
 {
 public:
+    bool IsExtract() const override { return false; }
+    void SetModified() override {}
     ErrorCode SetTable(GFocal_Handle table) override { return Note("table", table); }
     ErrorCode GetDimensionNames(const CString& entry, std::vector<CString>& names) const override
     {

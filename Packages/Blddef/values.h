@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Packages/Blddef/blddef.h"
+
+// The bytes of a record as a text, a number or a missing value: for builds, queries and data tables alike. What cannot
+// fail here touches neither the log nor anything else, and may run on many threads.
+
+// How many bytes are read of a field: binary numbers take 2, 4 or 8, whatever the layout says.
+inline int32_t GBlddef_FieldWidth(const GBlddef_SourceField& field)
+{
+    if (field.length == 0) return 0;
+    return field.dataType == GDT_SHORT    ? 2
+           : field.dataType == GDT_LONG   ? 4
+           : field.dataType == GDT_DOUBLE ? 8
+                                          : field.length;
+}
+
+// 5000, with a message, for a field of more than 254 bytes and for one that does not lie within the data of a record.
+// A field without bytes fits.
+ErrorCode GBlddef_CheckFieldFits(const GBlddef_SourceField& field, size_t dataLength);
+
+// Of a field that fits.
+inline std::string_view GBlddef_FieldBytes(const GBlddef_SourceField& field, const char* record)
+{
+    if (field.length == 0) return {};
+    return {record + field.start, static_cast<size_t>(GBlddef_FieldWidth(field))};
+}
+
+// Blanks, a sign, and the longest decimal number with "." and an exponent, rounded correctly; 0 when there is none.
+double GBlddef_ParseNumber(std::string_view text);
+// Blanks, a sign and digits.
+int64_t GBlddef_ParseInteger(std::string_view text);
+
+// The bytes of a field as a number. 5000 for texts and dates, 6050 for the other types that are no numbers in a record.
+ErrorCode GBlddef_ReadNumber(uint32_t dataType, std::string_view bytes, int32_t decimals, double& value);
+
+// The value of a field that fits, as a code: numbers written plainly, no blanks at the end, in the character set of
+// Windows. 5000 for GDT_COUNTS and GDT_CODED.
+ErrorCode GBlddef_ValueText(const GBlddef_SourceField& field, std::string_view bytes, bool oem, CString& text);
+
+// The missing value that the bytes of a field stand for, or 0.
+uint8_t GBlddef_MissingCode(const GBlddef_SourceField& field, std::string_view bytes);

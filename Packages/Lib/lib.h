@@ -1,0 +1,73 @@
+#pragma once
+
+#include "Packages/Blddef/blddef.h"
+
+// Files of records, read in large blocks: texts whose records all have one length, and dBase III.
+
+// Whole records, side by side. A block that is filled again keeps its memory.
+struct GLib_ReaderBlock
+{
+    std::vector<char> bytes;
+    uint64_t first = 0;      // the number of its first record in the file, from 0
+    size_t count = 0;        // of records
+    size_t recordLength = 0; // from one record to the next
+    size_t dataLength = 0;   // without the line end
+
+    const char* Record(size_t index) const { return bytes.data() + index * recordLength; }
+};
+
+class GLib_InputReader;
+
+// One file of records. A reader serves one thread at a time; several may have the same file open. Everything but
+// SelectDriver answers 5000 without a driver, and what reads 5000 without an open file.
+class GLib_Reader
+{
+public:
+    static constexpr size_t UsualBlockSize = 256 * 1024; // bytes: it stays in the processor's cache
+
+    GLib_Reader();
+    ~GLib_Reader();
+
+    ErrorCode SelectDriver(std::string_view name); // 5791
+    // False when the file tells its fields itself.
+    ErrorCode UsesRecordLayout(bool& uses) const;
+
+    // The length counts with GBlddef_Termination::Length alone; else the first line sets it. Texts: 5796 without a line
+    // end in the first 32 KB, 5797 for length 0. dBase: 5792 for another kind of file, 5793 for length 0.
+    ErrorCode Open(const std::string& path, GBlddef_Termination termination, uint32_t recordLength);
+    // Selects the driver too.
+    ErrorCode Open(const GBlddef_Input& input);
+    ErrorCode Close(); // the destructor does it too
+
+    // Of the open file; 0 without one.
+    size_t GetRecordLength() const;
+    size_t GetDataLength() const;
+    uint64_t GetRecordCount() const; // as many as reading it to the end gives
+    // How many records fill a block of the usual size: one at least.
+    size_t GetRecordsPerBlock() const;
+
+    // The next records; `end` instead when there are none left. A line that is not as long as the first one is 5796,
+    // with a message that names it, but only when all records before it were handed out. The last line needs no line
+    // end.
+    ErrorCode ReadBlock(GLib_ReaderBlock& block, bool& end);
+    void Rewind() { m_next = 0; }
+    // So many records from anywhere. They are fewer at the end of the file and before a line of another length.
+    ErrorCode ReadRecords(uint64_t first, size_t most, GLib_ReaderBlock& block);
+
+    // Name, data type, date format, start and length of the fields that the file tells; 5000 for one that tells none,
+    // 5798 for a type that is not known. Names are as the file has them.
+    ErrorCode GetFields(bool includeMemo, std::vector<GBlddef_SourceField>& fields) const;
+
+private:
+    std::unique_ptr<GLib_InputReader> m_reader;
+    uint64_t m_next = 0;
+};
+
+// ---- Code tables ----
+
+// The data table with the codes of a field: its code file, or a temporary table made once of a dimension definition or
+// a CSV file. Not found, with an empty path, for a field without such a file.
+ErrorCode GLib_ResolveCodeTable(const GBlddef_SourceField& field, std::string& path, bool& found);
+// From now on this data table (else 5000) stands for the field's code file, or is its code file when it had none. It
+// stays the user's: nothing here deletes it.
+ErrorCode GLib_SetCodeTable(GBlddef_SourceField& field, const std::string& path);
