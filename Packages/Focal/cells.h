@@ -173,6 +173,10 @@ ErrorCode GFocal_NextExtractCodes(GFocal_Handle table, bool& more, uint32_t& cod
 ErrorCode GFocal_RewindNumericExtract(GFocal_Handle table, bool& empty);
 ErrorCode GFocal_ReadExtractNumber(GFocal_Handle table, double& value, bool& missing);
 ErrorCode GFocal_NextExtractNumber(GFocal_Handle table, bool& more, double& value, bool& missing);
+// As many records as the list has room for, at the speed of copying; 5648 when there are fewer. A missing number is
+// NaN.
+ErrorCode GFocal_ReadExtractCodes(GFocal_Handle table, std::span<uint32_t> codes);
+ErrorCode GFocal_ReadExtractNumbers(GFocal_Handle table, std::span<double> numbers);
 // Replaces the code of the current record or, at the end, adds a record. Skip moves on.
 ErrorCode GFocal_WriteExtractCode(GFocal_Handle table, uint8_t code);
 

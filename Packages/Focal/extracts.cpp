@@ -2,6 +2,8 @@
 #include "Packages/Focal/opening.h"
 #include "Platform/Base/file.h"
 
+#include <cmath>
+
 // Record extracts: making and describing them, and reading and writing their records one by one.
 
 namespace {
@@ -29,6 +31,11 @@ ErrorCode SetId(GFocal_Handle handle, int32_t GFocal_ExtractInfo::*field, int32_
 bool IsNumeric(const PFocal_Table& table)
 {
     return table.HasFlag(PFOCAL_CODED_EXTRACT) && table.HasFlag(PFOCAL_NUMERIC_EXTRACT);
+}
+
+bool IsMissing(const GFocal_ExtractInfo& extract, double number)
+{
+    return extract.minimum - 0.00001 > number;
 }
 
 ErrorCode OpenBuffers(PFocal_Table& table)
@@ -322,8 +329,29 @@ ErrorCode GFocal_NextExtractNumber(GFocal_Handle handle, bool& more, double& val
         more = numbers->HasRecord();
         if (!more) return 0;
         value = numbers->GetValue();
-        missing = extract.minimum - 0.00001 > value;
+        missing = IsMissing(extract, value);
         return numbers->Skip();
+    });
+}
+
+ErrorCode GFocal_ReadExtractCodes(GFocal_Handle handle, std::span<uint32_t> codes)
+{
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
+        PFocal_CodedExtractBuffer* buffer = nullptr;
+        GLOG_TRY(FindCodes(table, buffer));
+        return buffer->Read(codes);
+    });
+}
+
+ErrorCode GFocal_ReadExtractNumbers(GFocal_Handle handle, std::span<double> numbers)
+{
+    return PFocal_CallExtract(handle, [&](PFocal_Table& table, const GFocal_ExtractInfo extract) -> ErrorCode {
+        PFocal_NumericExtractBuffer* buffer = nullptr;
+        GLOG_TRY(FindNumbers(table, buffer));
+        GLOG_TRY(buffer->Read(numbers));
+        for (double& number : numbers)
+            number = IsMissing(extract, number) ? NAN : number;
+        return 0;
     });
 }
 

@@ -70,6 +70,20 @@ ErrorCode PFocal_CodedExtractBuffer::Skip()
     return HasRecord() && m_index == m_window.size() ? LoadWindow() : 0;
 }
 
+ErrorCode PFocal_CodedExtractBuffer::Read(std::span<uint32_t> codes)
+{
+    while (!codes.empty()) {
+        if (!HasRecord()) return GLOG_FAIL(5648);
+        const size_t count = std::min(codes.size(), m_window.size() - m_index);
+        std::copy_n(m_window.begin() + m_index, count, codes.begin());
+        codes = codes.subspan(count);
+        m_record += static_cast<int32_t>(count);
+        m_index += count;
+        if (HasRecord() && m_index == m_window.size()) GLOG_TRY(LoadWindow());
+    }
+    return 0;
+}
+
 ErrorCode PFocal_CodedExtractBuffer::LoadWindow()
 {
     GLOG_TRY(Flush());
@@ -128,8 +142,8 @@ ErrorCode PFocal_CodedExtractBuffer::DecodePacked(uint32_t count)
         const auto bytes = m_stored.Bytes();
         const uint32_t mask = (1u << bits) - 1;
         for (uint32_t i = 0; i < count; ++i) {
-            const uint32_t at = m_start + i;
-            m_window[i] = bytes[at / perElement] >> (at % perElement * static_cast<uint32_t>(bits)) & mask;
+            const uint32_t bit = (m_start + i) * static_cast<uint32_t>(bits);
+            m_window[i] = bytes[bit / 8] >> bit % 8 & mask;
         }
     }
     }
@@ -262,6 +276,20 @@ ErrorCode PFocal_NumericExtractBuffer::Skip()
     ++m_record;
     ++m_index;
     return HasRecord() && m_index == m_window.size() ? LoadWindow() : 0;
+}
+
+ErrorCode PFocal_NumericExtractBuffer::Read(std::span<double> numbers)
+{
+    while (!numbers.empty()) {
+        if (!HasRecord()) return GLOG_FAIL(5648);
+        const size_t count = std::min(numbers.size(), m_window.size() - m_index);
+        std::copy_n(m_window.begin() + m_index, count, numbers.begin());
+        numbers = numbers.subspan(count);
+        m_record += static_cast<int32_t>(count);
+        m_index += count;
+        if (HasRecord() && m_index == m_window.size()) GLOG_TRY(LoadWindow());
+    }
+    return 0;
 }
 
 ErrorCode PFocal_NumericExtractBuffer::LoadWindow()

@@ -39,6 +39,8 @@ public:
     bool HasRecord() const;
     uint32_t GetCode() const { return m_window[m_index]; }
     ErrorCode Skip(); // at the end nothing moves
+    // From the current record on, which then is the one behind them. 5648 when there are fewer.
+    ErrorCode Read(std::span<uint32_t> codes);
     // Replaces the current code or adds a record, which is current then. Packed codes only (5649); 5030 for a code that
     // takes more bits than the extract has.
     ErrorCode PutCode(uint32_t code);
@@ -80,6 +82,7 @@ public:
     bool HasRecord() const;
     double GetValue() const { return m_window[m_index]; }
     ErrorCode Skip();
+    ErrorCode Read(std::span<double> numbers);
 
 private:
     ErrorCode LoadWindow();
