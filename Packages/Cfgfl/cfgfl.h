@@ -31,6 +31,8 @@ public:
     ErrorCode Delete() override;
     ErrorCode Close() override;
     ErrorCode Flush() override;
+    // Forgets the changes that were not written yet; the file stays open.
+    void Discard() { m_loaded = m_changed = false; }
     ErrorCode GetFileName(std::string& path) const override;
     bool IsOpen() const override { return m_open; }
     bool IsReadable() const override { return m_open; }

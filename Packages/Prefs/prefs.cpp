@@ -214,9 +214,21 @@ ErrorCode GPrefs_SetLanguage(GLang_ID language)
     return 0;
 }
 
+std::string GPrefs_FindProfilePath(const CString& tableName)
+{
+    return Settings::Get(GPrefs_IniPath, "Profiles", tableName).Bytes();
+}
+
+ErrorCode GPrefs_SetProfilePath(const CString& tableName, const std::string& path)
+{
+    if (!path.empty()) return GNfile_ErrnoToCode(Settings::Set(GPrefs_IniPath, "Profiles", tableName, path));
+    Settings::Remove(GPrefs_IniPath, "Profiles", tableName);
+    return 0;
+}
+
 ErrorCode GPrefs_GetProfilePath(const CString& tableName, std::string& path)
 {
-    path = Settings::Get(GPrefs_IniPath, "Profiles", tableName).Bytes();
+    path = GPrefs_FindProfilePath(tableName);
     if (!path.empty()) return 0;
     CString name = tableName;
     GStr_KeepNameChars(name);

@@ -72,6 +72,9 @@ ErrorCode GPrefs_SetLanguage(GLang_ID language);
 
 // The dimension-profile file of a table: the one remembered in [Profiles], else a free name beside the program.
 ErrorCode GPrefs_GetProfilePath(const CString& tableName, std::string& path);
+// The remembered one alone, without a look at the disk; empty for none. Setting an empty path forgets it.
+std::string GPrefs_FindProfilePath(const CString& tableName);
+ErrorCode GPrefs_SetProfilePath(const CString& tableName, const std::string& path);
 
 // The section with the product's options, and those of the cell-information extension.
 class GPrefs_Product

@@ -217,6 +217,9 @@ ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positi
     stored = false;
     int32_t missing = 0;
     GLOG_TRY(FindMissingValue(*GetModel(), text, missing));
+    bool keepsMissing = false, zeroMissing = false;
+    GLOG_TRY(GFocal_GetMissingValueMode(GetModel()->GetTable(), keepsMissing, zeroMissing));
+    if (!keepsMissing) missing = 0; // the cell would hold the figure 0
     double value = 0;
     if (missing == 0) {
         bool isNumber = false;

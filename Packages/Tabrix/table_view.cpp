@@ -42,6 +42,10 @@ const CMessageMap& GTableView::Messages() const
                                      On::Message(WM_DESTROY, &GTableView::OnDestroy),
                                      On::Message(WM_ERASEBKGND, &GTableView::OnEraseBkgnd),
                                      On::Message(CloseEditorMessage, &GTableView::OnCloseEditor),
+                                     Command(ID_COPY, &GTableView::CopyCells),
+                                     Rule(ID_COPY, HasCells),
+                                     Command(ID_PASTE, &GTableView::PasteCell),
+                                     Rule(ID_PASTE, CanPaste),
                                      On::Message(GDrgobj_Message::MouseMove, &GTableView::OnDragMouseMove),
                                      On::Message(GDrgobj_Message::ButtonUp, &GTableView::OnDragButtonUp),
                                      On::Message(GDrgobj_Message::NonClient, &GTableView::OnDragNonClient),
@@ -157,6 +161,7 @@ void GTableView::OnKillFocus(CWnd*)
 // Commands find nothing half done: they may move the cell that is being edited, or close its table.
 bool GTableView::RouteCommand(UINT id, bool run, CCmdUI* ui)
 {
+    if (run && PassToCellEditor(id)) return true;
     if (run && m_bAttached) {
         CancelDrag();
         ReportError(EndCellEdit());

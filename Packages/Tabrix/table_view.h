@@ -41,6 +41,9 @@ public:
         if (m_contents) m_contents->Forget();
     }
 
+    // Labels whose width nobody has chosen are measured again at the next paint.
+    void ForgetLabelWidths() { m_fittedLabels = {}; }
+
     // ---- Editing
     // An empty text stands for what the cell shows.
     ErrorCode BeginCellEdit(const CString& text, bool arrowsStay);
@@ -119,6 +122,11 @@ private:
     void CancelDrag();
     void StartAutoScroll();
     void StopAutoScroll();
+
+    // ---- Copy and Paste (grid_clipboard.cpp)
+    bool PassToCellEditor(UINT command); // true: it was the editor's
+    ErrorCode CopyCells();
+    ErrorCode PasteCell();
 
     // ---- Widths (grid_resize.cpp)
     struct Divider

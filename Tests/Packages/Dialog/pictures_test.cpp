@@ -1,3 +1,4 @@
+#include "Packages/Dprofl/dprofl.h"
 #include "Packages/Fildlg/fildlg.h"
 #include "Packages/Lngdlg/lngdlg.h"
 #include "Packages/Stsdlg/bar.h"
@@ -44,6 +45,9 @@ TEST_F(Dialogs, Pictures)
         show("question");
         Shell::Answer answer = Shell::Answer::Cancel;
         GLangm_AskQuestion(Shell::Buttons::YesToAll, answer, IDS_ASK_REPLACE_FILE, path);
+        show("make profile");
+        GDprof_Selection profile;
+        GDprofm_EditImport(path, profile, language);
         GStatus_Bar bar;
         bar.Begin(true);
         bar.ReportCount(GStatus_MessageKind::ReadingInputRecords, 1234567, 2345678);

@@ -1,0 +1,88 @@
+#include "Tests/User/program.h"
+
+namespace {
+
+constexpr int32_t AGE = 1, YEAR = 2; // of population.qvt
+
+using Position = GZview_PositionIndex;
+
+class Views : public Journey
+{
+protected:
+    void SetUp() override { m_grid = &Open("population.qvt"); }
+    GZview_View& Model() { return *m_grid->GetModel(); }
+    int32_t ShownAges() { return Model().GetLayout().Dimension(AGE).GetPositionCount(); }
+    CString Copied()
+    {
+        Drive::Choose(Main(), ID_COPY);
+        return Clipboard::GetText();
+    }
+    void Paste(const CString& text)
+    {
+        Clipboard::SetText(text);
+        Drive::Choose(Main(), ID_PASTE);
+    }
+
+    GTableView* m_grid = nullptr;
+};
+
+} // namespace
+
+TEST_F(Views, OnlyTheViewOfATableThatFitsIsApplied)
+{
+    std::filesystem::copy_file(Path("population.qvt"), Path("damaged.qvt"));
+    std::filesystem::resize_file(Path("damaged.qvt"), 700);
+    ASSERT_EQ(Model().ShowOnlyItems(AGE, std::array{1, 2, 3}), 0u);
+    Drive::Choose(Main(), ID_SAVE_VIEW);
+    ASSERT_EQ(Model().ShowOnlyItems(AGE, std::array{4}), 0u);
+
+    Drive::AnswerNext([&](CDialog& dialog) {
+        EXPECT_EQ(dialog.Item(IDC_FILE_NAME).GetWindowText(), "population.qvt");
+        const auto choose = [&](const char* name) {
+            dialog.Item(IDC_FILE_NAME).SetWindowText(name);
+            Drive::ClickItem(dialog, IDOK);
+        };
+        for (const auto& [name, said] :
+             {std::pair("unemployment.qvt", "does not fit"), std::pair("damaged.qvt", "cannot be opened")}) {
+            Drive::AnswerNext(IDOK);
+            choose(name);
+            EXPECT_GE(Drive::LastMessage().Find(said), 0) << Drive::LastMessage().c_str();
+            EXPECT_EQ(ShownAges(), 1);
+        }
+        choose("population.qvt");
+    });
+    Drive::Choose(Main(), ID_APPLY_VIEW);
+    EXPECT_EQ(ShownAges(), 3);
+}
+
+TEST_F(Views, ResettingShowsWhatOpeningShowed)
+{
+    const CBitmap opened = Drive::Picture(*m_grid);
+    ASSERT_EQ(Model().MoveDimensionTo(YEAR, GZview_Position::Row, 0, false), 0u);
+    ASSERT_EQ(Model().SetLabelWidth(AGE, 300), 0u);
+    Drive::Choose(Main(), ID_NEXT_LANGUAGE);
+    Drive::Choose(Main(), ID_RESET_VIEW);
+    EXPECT_TRUE(IsSamePicture(Drive::Picture(*m_grid), opened));
+}
+
+TEST_F(Views, CellsAreCopiedAndOneIsPasted)
+{
+    ASSERT_EQ(m_grid->MoveCurrentCell(2, 0, true), 0u);
+    Paste("1234\r\n");
+    EXPECT_EQ(Copied(), "1234");
+    for (const char* refused : {"1\t2", "many", "\r\n"})
+        Paste(refused);
+    EXPECT_EQ(Copied(), "1234");
+    Paste("..\n");
+    ASSERT_EQ(Model().SelectRange(AGE, Position(2), Position(2)), 0u);
+    ASSERT_EQ(Model().SelectRange(YEAR, Position(0), Position(0)), 0u);
+    EXPECT_EQ(Copied(), "Sex: Both sexes\r\n\t1850\r\n0 to 4\t..");
+
+    // An open editor takes both commands, and stays open.
+    ASSERT_EQ(m_grid->ClearAllSelections(), 0u);
+    Drive::Type(*m_grid, "7");
+    Paste("89");
+    Drive::Type(*CWnd::GetFocus(), "0");
+    EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "7890");
+    Drive::Press(*CWnd::GetFocus(), "Escape");
+}
