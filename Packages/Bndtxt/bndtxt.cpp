@@ -8,8 +8,7 @@ namespace {
 
 CString FormatBound(GBandEnd end, double bound)
 {
-    int32_t digits = 0;
-    return end == GBandEnd::None ? CString() : GStr_FormatSignificant(bound, digits);
+    return end == GBandEnd::None ? CString() : GBndtxt_FormatBound(bound);
 }
 
 // As much of the text as is a number, and 0 when it does not begin with one.
@@ -59,6 +58,13 @@ ErrorCode ParseRelation(const CString& text, GBand<double>& band)
 }
 
 } // namespace
+
+CString GBndtxt_FormatBound(double bound)
+{
+    if (bound == 0) return "0"; // without a sign
+    char digits[400];           // the smallest number has 324 decimals
+    return std::string_view(digits, std::to_chars(digits, std::end(digits), bound, std::chars_format::fixed).ptr);
+}
 
 CString GBndtxt_FormatBand(const GBand<double>& band, GBndtxt_Form form)
 {

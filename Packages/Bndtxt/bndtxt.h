@@ -9,7 +9,10 @@ enum class GBndtxt_Form : int32_t
     Relational = 1 // the same, but >=5, <10 or =3 where one number says it all: constraints and labels of groups
 };
 
-// With ten significant digits. The band of missing values is "[-]".
+// The shortest text without an exponent that reads back as the same number: "2.5", "3", "0.1234567".
+CString GBndtxt_FormatBound(double bound);
+
+// The band of missing values is "[-]".
 CString GBndtxt_FormatBand(const GBand<double>& band, GBndtxt_Form form);
 
 // The band's ends, from either form; the interval form is all that a key can have. "[-]" and "[Missing values]" give

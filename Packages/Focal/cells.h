@@ -31,6 +31,12 @@ public:
     void Clear();
     // Replaces the numbers of a cell. 5000 outside the run or for more than eight.
     ErrorCode Set(size_t cell, std::span<const uint8_t> numbers);
+    // The same, and the run becomes longer where it ends before the cell.
+    ErrorCode Append(size_t cell, std::span<const uint8_t> numbers)
+    {
+        if (cell >= m_entries.size()) m_entries.resize(cell + 1);
+        return Set(cell, numbers);
+    }
     // The numbers of a cell, lent until the next change; none outside the run.
     std::span<const uint8_t> Get(size_t cell) const;
     size_t GetCellCount() const { return m_entries.size(); }

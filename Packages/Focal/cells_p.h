@@ -54,7 +54,7 @@ public:
     bool IsConverting() const { return IsActive() && m_settings.GetMode() == GTscalc_Mode_ID::Convert; }
     const GTscalc_Settings& GetSettings() const { return m_settings; }
 
-    // When converting: the periods of the view, their first days, and their items in ascending order.
+    // When converting: the periods of the view, their first days, and their items by date.
     int32_t GetPeriodCount() const;
     int32_t GetFirstDay(int32_t period) const;
     std::span<const int32_t> GetItems(int32_t period) const;

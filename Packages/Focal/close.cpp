@@ -53,7 +53,7 @@ ErrorCode CloseTable(PFocal_Table& table, bool save)
         attempt(WriteEverything(table));
         if (table.writtenBack && first == 0) attempt(CompactWhenHollow(table));
     }
-    if (save) attempt(GIfile_Close(table.file));
+    if (save && first == 0) attempt(GIfile_Close(table.file)); // half a table never takes the place of a whole one
     if (table.lock.IsHeld()) (void)GLOG_FAIL(5000);
     PFocal_TheEngine().tables.Release(table.slot);
     return first == 0 ? 0 : GLOG_FAIL(first);
@@ -231,38 +231,14 @@ ErrorCode PFocal_Table::WriteFileInformation()
 
 // ---- Another path ----
 
-namespace {
-
-// The old file goes when the new one is whole and open.
-ErrorCode MoveTo(PFocal_Table& table, std::string_view newPath)
+ErrorCode GFocal_RenameTable(GFocal_Handle handle, std::string_view path, bool replace)
 {
-    GLOG_TRY(GIfile_Compact(table.file.get(), newPath));
-    GIfile_FilePointer moved;
-    (void)CopyAccessRights(table.path, newPath);
-    if (const ErrorCode code = GIfile_Open(newPath, GIFILE_UPDATE, moved, false)) {
-        (void)RemoveFile(newPath);
-        return GLOG_FAIL(code);
-    }
-    const std::string oldPath = std::exchange(table.path, std::string(newPath));
-    table.file = std::move(moved);
-    table.readOnlyFile = false;
-    return GNfile_Delete(oldPath);
-}
-
-ErrorCode Rename(PFocal_Table& table, std::string_view newPath)
-{
-    if (FileExists(newPath)) return GLOG_FAIL(5585);
-    GLOG_TRY(WriteEverything(table)); // the container saves itself on the way: it must hold a whole table
-    const ErrorCode code = GIfile_Rename(table.file.get(), newPath);
-    if (code == 6251) return MoveTo(table, newPath); // on another disk
-    if (code != 0) return GLOG_FAIL(code);
-    table.path = newPath;
-    return 0;
-}
-
-} // namespace
-
-ErrorCode GFocal_RenameTable(GFocal_Handle handle, std::string_view path)
-{
-    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) { return Rename(table, path); });
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        const PFocal_Table* const open = PFocal_TheEngine().tables.FindByPath(path);
+        if ((open && open != &table) || (!replace && FileExists(path))) return GLOG_FAIL(5585);
+        GLOG_TRY(WriteEverything(table)); // the container saves itself on the way: it must hold a whole table
+        GLOG_TRY(GIfile_Rename(table.file.get(), path, replace));
+        table.path = path;
+        return 0;
+    });
 }

@@ -41,7 +41,7 @@ struct Period
     int32_t item;
 };
 
-// The items with their days; the map gets the first and the last day.
+// The items in the order of their days; the map gets the first and the last day.
 std::vector<Period> ReadPeriods(PFocal_PeriodMap& map, int32_t shift, int32_t slots)
 {
     std::vector<Period> periods;
@@ -56,6 +56,7 @@ std::vector<Period> ReadPeriods(PFocal_PeriodMap& map, int32_t shift, int32_t sl
             map.firstDate = std::min(map.firstDate, day);
             map.lastDate = std::max(map.lastDate, day);
         }
+    std::ranges::stable_sort(periods, {}, &Period::day); // slots are given as they come free
     return periods;
 }
 

@@ -25,6 +25,19 @@ ErrorCode CheckName(const CString& name)
                : GLOG_FAIL(GLangm_SetErrorMessage(IDS_DIMENSION_NAME_TOO_LONG, 5587, name));
 }
 
+ErrorCode CheckDescription(const CString& text)
+{
+    return text.GetLength() < 50 ? 0 : GLOG_FAIL(5595);
+}
+
+bool IsNameOfAnother(const PFocal_Table& table, int32_t dimension, const CString& name)
+{
+    for (int32_t other = 0; other < table.DimensionCount(); ++other)
+        for (const PFocal_DimensionLanguage& texts : table.Dimension(other).languages)
+            if (other != dimension && texts.name == name) return true;
+    return false;
+}
+
 // A public call on one dimension in one language: the body gets the dimension's state in that language.
 template <class Body>
 ErrorCode OnLanguage(GFocal_Handle handle, GFocal_LockMode mode, int32_t dimension, int32_t language, Body&& body)
@@ -84,9 +97,7 @@ ErrorCode GFocal_SetDimensionName(GFocal_Handle handle, int32_t dimension, int32
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         GLOG_TRY(CheckName(name));
-        for (int32_t other = 0; other < table.DimensionCount(); ++other)
-            for (const PFocal_DimensionLanguage& texts : table.Dimension(other).languages)
-                if (other != dimension && texts.name == name) return GLOG_FAIL(5587);
+        if (IsNameOfAnother(table, dimension, name)) return GLOG_FAIL(5587);
         GLOG_TRY(StoreText(table, dimension, language, &PFocal_DimensionLanguage::name, name));
         return 0;
     });
@@ -107,7 +118,7 @@ ErrorCode GFocal_SetDimensionDescription(GFocal_Handle handle, int32_t dimension
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        if (text.GetLength() >= 50) return GLOG_FAIL(5595);
+        GLOG_TRY(CheckDescription(text));
         GLOG_TRY(StoreText(table, dimension, language, &PFocal_DimensionLanguage::description, text));
         return 0;
     });
@@ -207,8 +218,7 @@ ErrorCode GFocal_GetViewItemCount(GFocal_Handle handle, const GTscalc_Settings& 
 
 namespace {
 
-// The later dimensions close up over the place. Each move writes first what waits in memory: a full disk shows before
-// anything has changed.
+// The later dimensions close up over the place.
 ErrorCode CloseGap(PFocal_Table& table, int32_t dimension)
 {
     GIfile_File* file = table.file.get();
@@ -244,8 +254,6 @@ ErrorCode CreateDimension(PFocal_Table& table, const CString& name, int32_t posi
     if (code == 0) code = table.RenumberMapLinks(position, true);
     if (code != 0) {
         GLog_LogError(code);
-        // Nothing of it may wait to be written when the others move back.
-        GIfile_DeleteSubfile(table.file.get(), PFOCAL_FIRST_DIMENSION + position);
         CloseGap(table, position);
         return code;
     }
@@ -264,6 +272,21 @@ ErrorCode DeleteDimension(PFocal_Table& table, int32_t dimension)
 }
 
 } // namespace
+
+ErrorCode GFocal_CheckDimensionDefinition(GFocal_Handle handle, int32_t dimension, bool isNew, const CString& name,
+                                          const CString& description, int32_t type, int32_t periodicity)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        if (IsNameOfAnother(table, isNew ? -1 : dimension, name)) return GLOG_FAIL(isNew ? 5599 : 5587);
+        GLOG_TRY(CheckName(name));
+        GLOG_TRY(CheckDescription(description));
+        if (type == GFOCAL_NORMAL_DIMENSION || type == GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
+        if (type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+        if (!PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(6077);
+        if (dimension != table.DimensionCount() - (isNew ? 0 : 1)) return GLOG_FAIL(5629);
+        return table.HasFlag(PFOCAL_NO_DATA) ? 0 : GLOG_FAIL(5628); // its cells would belong to no period
+    });
+}
 
 ErrorCode GFocal_AddDimension(GFocal_Handle handle, const CString& name, int32_t position)
 {

@@ -261,6 +261,29 @@ ErrorCode FindNextDay(const PFocal_FileInformation& information, int32_t wanted,
     return 0;
 }
 
+// Periods of one series lie less than so many days apart.
+int64_t MostSpan(const PFocal_FileInformation& information)
+{
+    return static_cast<int64_t>(365.0 / information.periodicity * 2000);
+}
+
+// Refuses what one of the periods would be refused for.
+ErrorCode MakeRoomForPeriods(PFocal_Table& table, int32_t dimension, std::span<const int32_t> days)
+{
+    const PFocal_Dimension& state = table.Dimension(dimension);
+    auto [first, last] = std::ranges::minmax(days);
+    if (state.items > 0) {
+        first = std::min(first, table.information.firstDate);
+        last = std::max(last, table.information.lastDate);
+    }
+    if (first <= 0 || last - first >= MostSpan(table.information)) return GLOG_FAIL(5605);
+    std::vector<int32_t> slots;
+    for (const PFocal_Dimension& each : table.dimensions)
+        slots.push_back(each.Slots());
+    slots[static_cast<size_t>(dimension)] = state.items + static_cast<int32_t>(days.size());
+    return PFocal_ReblockTable(table, slots);
+}
+
 } // namespace
 
 ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t wanted, int32_t& item)
@@ -269,8 +292,7 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t w
     PFocal_Dimension& state = table.Dimension(dimension);
     if (state.type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
 
-    // Periods of one series lie at most so many days apart.
-    const auto span = static_cast<int64_t>(365.0 / information.periodicity * 2000);
+    const int64_t span = MostSpan(information);
     const int64_t first = information.firstDate, last = information.lastDate;
     if (state.items > 0 && (last < first || last - first > span)) return GLOG_FAIL(5672);
     int32_t day = FirstPeriod;
@@ -308,6 +330,23 @@ ErrorCode GFocal_AddTimePeriod(GFocal_Handle handle, int32_t dimension, int32_t 
         GLOG_TRY(table.CheckDimension(dimension));
         GLOG_TRY(table.CheckTimeSeries());
         GLOG_TRY(PFocal_AddTimePeriod(table, dimension, day, item));
+        return 0;
+    });
+}
+
+ErrorCode GFocal_AddTimePeriods(GFocal_Handle handle, int32_t dimension, std::span<const int32_t> days,
+                                std::vector<int32_t>& items)
+{
+    items.clear();
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckDimension(dimension));
+        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5592);
+        if (!days.empty()) GLOG_TRY(MakeRoomForPeriods(table, dimension, days));
+        for (const int32_t day : days) {
+            int32_t item = 0;
+            GLOG_TRY(PFocal_AddTimePeriod(table, dimension, day, item));
+            items.push_back(item);
+        }
         return 0;
     });
 }

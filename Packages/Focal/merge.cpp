@@ -95,6 +95,7 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
         GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
         const bool readOnly = (handle & GFOCAL_READ_ONLY_BIT) != 0 || table->readOnlyFile;
         if (readOnly || table->HasFlag(PFOCAL_LOCKED) || table->openCount > 1) return GLOG_FAIL(5593);
+        GLOG_TRY(GIfile_CheckPath(table->file.get()));
         GLOG_TRY(PFocal_StatusShowProgress(true));
         GLOG_TRY(PFocal_StatusMessage(GStatus_MessageKind::Merging));
         GLOG_TRY(GFocal_Save(handle)); // which also gives the room of deleted items free

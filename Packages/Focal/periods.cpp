@@ -187,6 +187,22 @@ ErrorCode GFocal_GetItemDate(GFocal_Handle handle, int32_t dimension, int32_t it
     });
 }
 
+ErrorCode GFocal_GetViewPeriodItems(GFocal_Handle handle, const GTscalc_Settings& view, int32_t position,
+                                    std::vector<int32_t>& items)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckTimeSeries());
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        items = {position};
+        if (!converter.IsConverting()) return table.CheckItem(table.DimensionCount() - 1, position);
+        if (position < 0 || position >= converter.GetPeriodCount()) return GLOG_FAIL(5600);
+        const std::span<const int32_t> found = converter.GetItems(position);
+        items.assign(found.begin(), found.end());
+        return 0;
+    });
+}
+
 ErrorCode GFocal_HasPeriod(GFocal_Handle handle, int32_t dimension, int32_t day, bool& found)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {

@@ -48,6 +48,11 @@ ErrorCode GFocal_GetDimensionType(GFocal_Handle table, int32_t dimension, int32_
 // Only the last dimension can become a time series (5629), and only when every code is a date of the periodicity.
 ErrorCode GFocal_SetDimensionType(GFocal_Handle table, int32_t dimension, int32_t type, int32_t periodicity);
 
+// Whether an empty dimension at this place could take the name, description and type, with the codes of the calls
+// that would refuse. `isNew`: it is yet to be added there.
+ErrorCode GFocal_CheckDimensionDefinition(GFocal_Handle table, int32_t dimension, bool isNew, const CString& name,
+                                          const CString& description, int32_t type, int32_t periodicity);
+
 // 5616 for a longer name. A description is cut.
 ErrorCode GFocal_GetDimensionName(GFocal_Handle table, int32_t dimension, int32_t language, CString& name,
                                   int32_t most = GFOCAL_MOST_NAME);
@@ -94,7 +99,11 @@ ErrorCode GFocal_AddItem(GFocal_Handle table, int32_t dimension, const CString& 
 inline constexpr int32_t GFOCAL_PERIOD_AFTER_LAST = -1;
 inline constexpr int32_t GFOCAL_PERIOD_BEFORE_FIRST = -2;
 ErrorCode GFocal_AddTimePeriod(GFocal_Handle table, int32_t dimension, int32_t day, int32_t& item);
-// 5632 for an item that a formula uses. Several are deleted in one pass; the first failure ends it.
+// All of them or, when the series cannot reach so far (5605) or has no room for them, none.
+ErrorCode GFocal_AddTimePeriods(GFocal_Handle table, int32_t dimension, std::span<const int32_t> days,
+                                std::vector<int32_t>& items);
+// 5632 for an item that a formula uses which does not go too. Several are deleted in one pass; the first failure ends
+// it.
 ErrorCode GFocal_DeleteItem(GFocal_Handle table, int32_t dimension, int32_t item);
 ErrorCode GFocal_DeleteItems(GFocal_Handle table, int32_t dimension, std::span<const int32_t> items);
 
@@ -113,6 +122,9 @@ ErrorCode GFocal_FindViewItemByDate(GFocal_Handle table, const GTscalc_Settings&
 ErrorCode GFocal_GetItemDate(GFocal_Handle table, int32_t dimension, int32_t item, int32_t& day);
 ErrorCode GFocal_GetViewItem(GFocal_Handle table, const GTscalc_Settings& view, int32_t dimension, int32_t position,
                              int32_t& day);
+// The items that make up a period of the view, by their dates; the item itself where the view converts nothing.
+ErrorCode GFocal_GetViewPeriodItems(GFocal_Handle table, const GTscalc_Settings& view, int32_t position,
+                                    std::vector<int32_t>& items);
 ErrorCode GFocal_HasPeriod(GFocal_Handle table, int32_t dimension, int32_t day, bool& found);
 ErrorCode GFocal_FindViewPeriod(GFocal_Handle table, const GTscalc_Settings& view, int32_t dimension, int32_t day,
                                 bool& found);

@@ -49,19 +49,21 @@ ErrorCode GFocal_CreateTable(std::string_view path, GFocal_Handle& table, int32_
 ErrorCode GFocal_CreateExtractTable(std::string_view path, GFocal_Handle& table, int32_t format = GFOCAL_CURRENT_FORMAT,
                                     bool exclusive = false);
 // Writes the table back when it is the last handle and something changed. The table is closed in any case; the answer
-// is the first failure of a step that writes.
+// is the first failure of a step that writes, and the file then holds the old table or the new one.
 ErrorCode GFocal_Close(GFocal_Handle& table);
 // Writes nothing. The file goes when this was the last handle.
 ErrorCode GFocal_CloseAndDelete(GFocal_Handle table);
-// Writes the table back and waits until it is on the disk; it stays open.
+// Writes the table back and waits until it is on the disk; it stays open. This is where a full disk shows. 6480 when
+// another program has put another file in the table's place; a file that was removed is written anew.
 ErrorCode GFocal_Save(GFocal_Handle table);
 // A handle on a table that somebody else has open; it is not to be closed.
 ErrorCode GFocal_FindOpenTable(std::string_view path, GFocal_Handle& table, bool& found, GFocal_OpenMode mode);
 ErrorCode GFocal_IsTableFile(std::string_view path, bool& isTable);
 // Whether the next write-back frees the places of deleted items, which may take a while.
 ErrorCode GFocal_NeedsPurge(GFocal_Handle table, bool& needed);
-// Also to another disk. 5585 when the file exists.
-ErrorCode GFocal_RenameTable(GFocal_Handle table, std::string_view path);
+// Saves the table under another path, also on another disk, and removes its old file. A file that is replaced is whole
+// until the table takes its place, in one step. 5585 for a file that is not to be replaced, or is open as a table.
+ErrorCode GFocal_RenameTable(GFocal_Handle table, std::string_view path, bool replace = false);
 
 // ---- Settings of a table ----
 

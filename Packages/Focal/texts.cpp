@@ -25,11 +25,10 @@ struct Wording
 
 ErrorCode WriteReal(double value, CString& text, int32_t most)
 {
-    char digits[512];
-    int length = std::snprintf(digits, sizeof digits, "%f", value);
-    if (length > most) length = std::snprintf(digits, sizeof digits, "%.17g", value);
-    if (length > most) return GLOG_FAIL(5616);
-    text = CString(digits, length);
+    CString digits = CString::Formatted("%f", value);
+    if (digits.GetLength() > most) digits = CString::Formatted("%.17g", value);
+    if (digits.GetLength() > most) return GLOG_FAIL(5616);
+    text = std::move(digits);
     return 0;
 }
 

@@ -159,7 +159,7 @@ void PFocal_ForgetCellBuffer(PFocal_Table& table)
     table.cellBuffer->cells.clear();
     table.cellBuffer->codes.clear();
     table.cellBuffer->values.clear();
-    table.cellBuffer->footnotes.Clear();
+    table.cellBuffer->footnotes = {};
 }
 
 ErrorCode GFocal_SetCellBufferSize(int32_t bytes)
@@ -216,10 +216,6 @@ ErrorCode BufferCell(PFocal_Table& table, uint32_t cell, double value, uint8_t c
     if (!table.cellBuffer) {
         auto made = std::make_shared<PFocal_CellBuffer>();
         made->capacity = static_cast<size_t>(bufferSize / BytesPerBufferedCell);
-        made->cells.reserve(made->capacity);
-        made->codes.reserve(made->capacity);
-        made->values.reserve(made->capacity);
-        GLOG_TRY(made->footnotes.Reset(table.slot, made->capacity));
         table.cellBuffer = std::move(made);
     }
     PFocal_CellBuffer& buffer = *table.cellBuffer;
@@ -230,7 +226,8 @@ ErrorCode BufferCell(PFocal_Table& table, uint32_t cell, double value, uint8_t c
     // A flush that failed has left the buffer full.
     if (buffer.cells.size() >= buffer.capacity) GLOG_TRY(PFocal_FlushCellBuffer(table));
 
-    if (footnotes) GLOG_TRY(buffer.footnotes.Set(buffer.cells.size(), footnotes->Get(0)));
+    if (footnotes && !footnotes->Get(0).empty())
+        GLOG_TRY(buffer.footnotes.Append(buffer.cells.size(), footnotes->Get(0)));
     buffer.cells.push_back(cell);
     buffer.codes.push_back(code);
     buffer.values.push_back(value);

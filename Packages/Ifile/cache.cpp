@@ -3,44 +3,71 @@
 #include <algorithm>
 #include <vector>
 
+// With more than this waiting for the disk, going on would only fill the memory too.
+static constexpr size_t MostWaitingBytes = size_t{1} << 30;
+
 const GIfile_Array* GIfile_Cache::Find(int32_t subfile, int32_t component)
 {
     const auto place = m_places.find(Key(subfile, component));
     if (place == m_places.end()) return nullptr;
-    m_entries.splice(m_entries.begin(), m_entries, place->second);
+    if (!place->second->waiting) m_entries.splice(m_entries.begin(), m_entries, place->second);
     return &place->second->array;
+}
+
+const GIfile_Array* GIfile_Cache::FindChanged(int32_t subfile, int32_t component) const
+{
+    const auto place = m_places.find(Key(subfile, component));
+    return place != m_places.end() && place->second->changed ? &place->second->array : nullptr;
 }
 
 ErrorCode GIfile_Cache::Write(Entry& entry, Writer write)
 {
     if (!entry.changed) return 0;
-    GLOG_TRY(write(static_cast<int32_t>(entry.key >> 32), static_cast<int32_t>(entry.key & 0xffffffff), entry.array));
+    GLOG_TRY(write(entry.Subfile(), entry.Component(), entry.array));
     entry.changed = false;
+    return 0;
+}
+
+void GIfile_Cache::Erase(Entries::iterator entry)
+{
+    (entry->waiting ? m_waitingBytes : m_bytes) -= entry->Size();
+    m_places.erase(entry->key);
+    (entry->waiting ? m_waiting : m_entries).erase(entry);
+}
+
+ErrorCode GIfile_Cache::MakeRoom(size_t size, Writer write)
+{
+    while (!m_entries.empty() && (m_entries.size() >= m_mostEntries || m_bytes + size > m_mostBytes)) {
+        const auto last = std::prev(m_entries.end());
+        const ErrorCode code = Write(*last, write);
+        if (code == 0) {
+            Erase(last);
+            continue;
+        }
+        if (m_waitingBytes > MostWaitingBytes) return GLOG_FAIL(code);
+        last->waiting = true;
+        m_bytes -= last->Size();
+        m_waitingBytes += last->Size();
+        m_waiting.splice(m_waiting.end(), m_entries, last);
+    }
     return 0;
 }
 
 ErrorCode GIfile_Cache::Put(int32_t subfile, int32_t component, const GIfile_Array& array, bool changed, Writer write)
 {
-    const auto size = static_cast<size_t>(array.GetStoredSize());
-    if (size > m_mostBytes) return GLOG_FAIL(5000);
     const uint64_t key = Key(subfile, component);
-    const bool replace = Find(subfile, component) != nullptr; // now in front, so that it is not what makes room
-    const size_t replaced = replace ? static_cast<size_t>(m_entries.front().array.GetStoredSize()) : 0;
-    while (m_entries.size() - (replace ? 1 : 0) >= m_mostEntries || m_bytes - replaced + size > m_mostBytes) {
-        Entry& last = m_entries.back();
-        GLOG_TRY(Write(last, write));
-        m_bytes -= static_cast<size_t>(last.array.GetStoredSize());
-        m_places.erase(last.key);
-        m_entries.pop_back();
+    const auto size = static_cast<size_t>(array.GetStoredSize());
+    if (Find(subfile, component)) { // never refused; what it adds is made up for when the next one comes
+        Entry& entry = *m_places[key];
+        (entry.waiting ? m_waitingBytes : m_bytes) += size - entry.Size();
+        entry.array = array;
+        entry.changed = changed;
+        return 0;
     }
-    if (replace) {
-        m_entries.front().array = array;
-        m_entries.front().changed = changed;
-    } else {
-        m_entries.push_front({key, array, changed});
-        m_places[key] = m_entries.begin();
-    }
-    m_bytes += size - replaced;
+    GLOG_TRY(MakeRoom(size, write));
+    m_entries.push_front({key, array, changed});
+    m_places[key] = m_entries.begin();
+    m_bytes += size;
     return 0;
 }
 
@@ -48,23 +75,37 @@ ErrorCode GIfile_Cache::WriteChanged(Writer write)
 {
     // In the order of their numbers, which is that of most of their places in the file.
     std::vector<Entry*> changed;
-    for (Entry& entry : m_entries)
-        if (entry.changed) changed.push_back(&entry);
-    std::sort(changed.begin(), changed.end(), [](const Entry* a, const Entry* b) { return a->key < b->key; });
+    for (const auto& [key, entry] : m_places)
+        if (entry->changed) changed.push_back(&*entry);
+    std::ranges::sort(changed, {}, &Entry::key);
     for (Entry* entry : changed)
         GLOG_TRY(Write(*entry, write));
+    ForgetChanges();
     return 0;
+}
+
+void GIfile_Cache::ForgetChanges()
+{
+    while (!m_waiting.empty())
+        Erase(m_waiting.begin());
+    for (Entry& entry : m_entries)
+        entry.changed = false;
 }
 
 void GIfile_Cache::DropSubfile(int32_t subfile)
 {
-    for (auto entry = m_entries.begin(); entry != m_entries.end();) {
-        if (entry->key >> 32 == static_cast<uint64_t>(subfile)) {
-            m_bytes -= static_cast<size_t>(entry->array.GetStoredSize());
-            m_places.erase(entry->key);
-            entry = m_entries.erase(entry);
-        } else {
-            ++entry;
+    for (Entries* const entries : {&m_entries, &m_waiting})
+        for (auto next = entries->begin(); next != entries->end();)
+            if (const auto entry = next++; entry->Subfile() == subfile) Erase(entry);
+}
+
+void GIfile_Cache::MoveSubfile(int32_t target, int32_t source)
+{
+    for (Entries* const entries : {&m_entries, &m_waiting})
+        for (Entry& entry : *entries) {
+            if (entry.Subfile() != source) continue;
+            auto place = m_places.extract(entry.key);
+            place.key() = entry.key = Key(target, entry.Component());
+            m_places.insert(std::move(place));
         }
-    }
 }

@@ -7,7 +7,8 @@
 #include <unordered_map>
 
 // The components of one file that are in memory, most recently used first. A changed one is written when its place is
-// needed, and until then nowhere else.
+// needed, and until then nowhere else. One that the disk does not take then waits in memory, above the budget, for the
+// next save: so a full disk refuses no change, and not the putting back of one either.
 class GIfile_Cache
 {
 public:
@@ -17,12 +18,18 @@ public:
 
     // Null when the component is not here. Lent until the next call.
     const GIfile_Array* Find(int32_t subfile, int32_t component);
-    // Makes room and keeps the array. An older copy of the component stays until the new one is in its place.
+    // The same when it has changed; its place in the order stays.
+    const GIfile_Array* FindChanged(int32_t subfile, int32_t component) const;
+    // Makes room and keeps the array, in the place of an older copy.
     ErrorCode Put(int32_t subfile, int32_t component, const GIfile_Array& array, bool changed, Writer write);
     // Writes everything that changed; it stays in memory.
     ErrorCode WriteChanged(Writer write);
+    // All that changed was written elsewhere.
+    void ForgetChanges();
     // Forgets a subfile, changed or not.
     void DropSubfile(int32_t subfile);
+    // To a subfile of which nothing is here.
+    void MoveSubfile(int32_t target, int32_t source);
 
 private:
     struct Entry
@@ -30,6 +37,11 @@ private:
         uint64_t key;
         GIfile_Array array;
         bool changed;
+        bool waiting = false;
+
+        int32_t Subfile() const { return static_cast<int32_t>(key >> 32); }
+        int32_t Component() const { return static_cast<int32_t>(key & 0xffffffff); }
+        size_t Size() const { return static_cast<size_t>(array.GetStoredSize()); }
     };
     using Entries = std::list<Entry>;
 
@@ -38,8 +50,12 @@ private:
         return static_cast<uint64_t>(static_cast<uint32_t>(subfile)) << 32 | static_cast<uint32_t>(component);
     }
     static ErrorCode Write(Entry& entry, Writer write);
+    ErrorCode MakeRoom(size_t size, Writer write);
+    void Erase(Entries::iterator entry);
 
     Entries m_entries;
+    Entries m_waiting;
+    size_t m_waitingBytes = 0;
     std::unordered_map<uint64_t, Entries::iterator> m_places;
     size_t m_bytes = 0;
     const size_t m_mostBytes;

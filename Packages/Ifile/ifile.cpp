@@ -10,6 +10,8 @@
 #include <array>
 #include <atomic>
 #include <bit>
+#include <cerrno>
+#include <filesystem>
 #include <mutex>
 #include <string>
 
@@ -51,7 +53,8 @@ public:
     ErrorCode DeleteSubfile(int32_t subfile);
     ErrorCode MoveSubfile(int32_t target, int32_t source);
     ErrorCode Compact(std::string_view target);
-    ErrorCode Rename(std::string_view path);
+    ErrorCode Rename(std::string_view path, bool replace);
+    ErrorCode CheckPath() const { return m_file.LookAtPath() == File::AtPath::AnotherFile ? GLOG_FAIL(6480) : 0; }
     ErrorCode GetUnusedSize(int64_t& size, int64_t& unused);
     ErrorCode HasCompressed(bool& has);
 
@@ -60,7 +63,7 @@ public:
     void SetVersion(int32_t version)
     {
         m_header.version = version;
-        m_headerChanged = true;
+        m_headerChanged = m_unsaved = true;
     }
     uint32_t GetCount(int32_t subfile) const { return m_subfiles[static_cast<size_t>(subfile)].record.count; }
 
@@ -134,12 +137,16 @@ private:
     ErrorCode WriteDirectory();
     ErrorCode SaveIndex();
     ErrorCode Sync();
+    ErrorCode GetBlock(int32_t subfile, int32_t component);
     ErrorCode CopyTo(File& target);
-    ErrorCode Reopen(const std::string& path);
+    ErrorCode WriteAnew(std::string path);
 
     File m_file;
     const bool m_readOnly;
+    bool m_unsaved = false;
     bool m_unsynced = false;
+    // The system forgets what it could not write, and the next sync succeeds without it: only a new file is whole.
+    bool m_syncFailed = false;
     uint32_t m_end = 0; // length of the file, where the next extent goes
     GIfile_Header m_header;
     bool m_headerChanged = false;
@@ -180,6 +187,7 @@ ErrorCode GIfile_File::Create(std::string_view path, bool exclusive)
         return GLOG_FAIL(code);
     }
     m_end = FirstExtent;
+    m_unsaved = true;
     return 0;
 }
 
@@ -238,9 +246,13 @@ ErrorCode GIfile_File::WriteComponents()
 
 ErrorCode GIfile_File::Flush()
 {
-    if (m_readOnly) return 0;
+    if (!m_unsaved) return 0;
+    GLOG_TRY(CheckPath());
+    if (m_syncFailed || m_file.LookAtPath() == File::AtPath::Nothing) return WriteAnew(m_file.Path());
     GLOG_TRY(WriteComponents());
-    return SaveIndex();
+    GLOG_TRY(SaveIndex());
+    m_unsaved = false;
+    return 0;
 }
 
 // What was taken leaves the list of free room before the directory leads there, and what it no longer leads to joins
@@ -257,7 +269,7 @@ ErrorCode GIfile_File::SaveIndex()
         ++m_round;
     }
     GLOG_TRY(Sync());
-    if (!m_heldBack.empty() && !m_file.IsReadByOthers()) { // they go on reading what they found when they opened it
+    if (!m_heldBack.empty() && !m_file.MayBeReadByOthers()) { // they go on reading what they found at first
         for (const Place& place : m_heldBack)
             m_room.Add(place.offset, place.size);
         m_roomChanged = true;
@@ -291,7 +303,11 @@ ErrorCode GIfile_File::WriteDirectory()
 ErrorCode GIfile_File::Sync()
 {
     if (!m_unsynced) return 0;
-    if (const SystemError error = m_file.Sync()) return GLOG_FAIL(GNfile_ErrnoToCode(error));
+    GLOG_TRY(GNfile_ErrnoToCode(m_file.Flush())); // what fails here stays buffered for the next time
+    if (const SystemError error = m_file.Sync()) {
+        m_syncFailed = true;
+        return GLOG_FAIL(GNfile_ErrnoToCode(error));
+    }
     m_unsynced = false;
     return 0;
 }
@@ -517,7 +533,7 @@ ErrorCode GIfile_File::Read(int32_t subfileNumber, int32_t component, GIfile_Arr
     GIfile_Array read;
     GLOG_TRY(GIfile_DecodeBlock(m_block, read));
     array = read;
-    // Without room for it (a full disk keeps a changed one there) the component is read again next time.
+    // Without room for it the component is read again next time.
     (void)m_cache.Put(subfileNumber, component, read, false, Writer());
     return 0;
 }
@@ -527,6 +543,7 @@ ErrorCode GIfile_File::Write(int32_t subfile, int32_t component, const GIfile_Ar
     if (component < 0 || static_cast<uint32_t>(component) >= MostComponents) return GLOG_FAIL(6470);
     if (array.IsCompressed() && m_header.version < 4) return GLOG_FAIL(5000);
     GLOG_TRY(m_cache.Put(subfile, component, array, true, Writer()));
+    m_unsaved = true;
     GIfile_SubfileRecord& record = m_subfiles[static_cast<size_t>(subfile)].record;
     if (static_cast<uint32_t>(component) >= record.count) {
         record.count = static_cast<uint32_t>(component) + 1;
@@ -563,16 +580,15 @@ ErrorCode GIfile_File::DeleteSubfile(int32_t number)
         Free(place);
     m_cache.DropSubfile(number);
     subfile = {};
-    m_directoryChanged = true;
+    m_directoryChanged = m_unsaved = true;
     return 0;
 }
 
 ErrorCode GIfile_File::MoveSubfile(int32_t target, int32_t source)
 {
     if (target == source) return 0;
-    GLOG_TRY(WriteComponents()); // a full disk shows here, where nothing has moved yet
     GLOG_TRY(DeleteSubfile(target));
-    m_cache.DropSubfile(source);
+    m_cache.MoveSubfile(target, source);
     std::swap(m_subfiles[static_cast<size_t>(target)], m_subfiles[static_cast<size_t>(source)]);
     return 0;
 }
@@ -610,8 +626,22 @@ ErrorCode GIfile_File::GetUnusedSize(int64_t& size, int64_t& unused)
 
 // ---- Making the file anew ----
 
-// Writes everything that can be reached, block by block as it stands, one behind the other. What is in memory must have
-// been written.
+// A component as a file has it, into m_block; nothing for the empty one.
+ErrorCode GIfile_File::GetBlock(int32_t subfile, int32_t component)
+{
+    m_block.clear();
+    if (const GIfile_Array* const changed = m_cache.FindChanged(subfile, component)) {
+        if (!changed->IsEmpty()) GIfile_EncodeBlock(*changed, m_block);
+        return 0;
+    }
+    Page* page = nullptr;
+    GIfile_IndexEntry* entry = nullptr;
+    GLOG_TRY(FindEntry(m_subfiles[static_cast<size_t>(subfile)], static_cast<uint32_t>(component), page, entry));
+    return entry == nullptr || entry->offset == 0 ? 0 : ReadBlock(*entry);
+}
+
+// Writes everything that can be reached, block by block, one behind the other. The old file is only read: its disk may
+// be full.
 ErrorCode GIfile_File::CopyTo(File& target)
 {
     uint64_t end = FirstExtent;
@@ -632,16 +662,17 @@ ErrorCode GIfile_File::CopyTo(File& target)
     for (size_t i = 0; i < records.size(); ++i) {
         GIfile_SubfileRecord& record = records[i];
         std::vector<GIfile_IndexEntry> entries;
-        GLOG_TRY(ForEachEntry(m_subfiles[i], [&](uint32_t component, GIfile_IndexEntry& entry) -> ErrorCode {
-            GLOG_TRY(ReadBlock(entry));
+        record.count = m_subfiles[i].record.count;
+        for (uint32_t component = 0; component < record.count; ++component) {
+            GLOG_TRY(GetBlock(static_cast<int32_t>(i), static_cast<int32_t>(component)));
+            if (m_block.empty()) continue;
             entries.resize(component + 1);
             entries.back().stored = entries.back().allocated = static_cast<int32_t>(m_block.size());
-            return append(m_block, entries.back().offset);
-        }));
-        record.count = m_subfiles[i].record.count;
+            GLOG_TRY(append(m_block, entries.back().offset));
+        }
         if (entries.empty()) continue;
 
-        const uint32_t needed = std::max(static_cast<uint32_t>(entries.size()), record.count);
+        const uint32_t needed = record.count;
         const bool paged = needed > PageEntries;
         record.capacity =
             paged ? (needed + PageEntries - 1) / PageEntries * PageEntries : std::max(std::bit_ceil(needed), 2u);
@@ -661,17 +692,22 @@ ErrorCode GIfile_File::CopyTo(File& target)
     return GNfile_WriteAt(target, header.directory, directory.size(), directory.data());
 }
 
-// Takes up the file of this path in place of the one that was closed.
-ErrorCode GIfile_File::Reopen(const std::string& path)
+// Saves into a new file, which takes the path, and goes on with that. After a failure everything is as it was.
+ErrorCode GIfile_File::WriteAnew(std::string path)
 {
+    ReplacingFile copy;
+    GLOG_TRY(GNfile_ErrnoToCode(copy.Open(path)));
+    GLOG_TRY(CopyTo(copy.Out()));
+    GLOG_TRY(GNfile_ErrnoToCode(copy.CommitAndKeep(m_file)));
+    m_cache.ForgetChanges();
     m_heldBack.clear();
     m_headerChanged = m_directoryChanged = m_roomChanged = false;
-    return Open(path, true, false);
+    m_unsaved = m_unsynced = m_syncFailed = false;
+    return ReadHead(true);
 }
 
 ErrorCode GIfile_File::Compact(std::string_view target)
 {
-    GLOG_TRY(WriteComponents());
     if (!target.empty()) {
         File copy;
         if (const SystemError error = copy.CreateNew(target, File::Share::None))
@@ -685,25 +721,21 @@ ErrorCode GIfile_File::Compact(std::string_view target)
         return code == 0 ? 0 : GLOG_FAIL(code);
     }
 
-    const std::string path = m_file.Path();
-    ReplacingFile copy;
-    if (const SystemError error = copy.Open(path)) return GLOG_FAIL(GNfile_ErrnoToCode(error));
-    GLOG_TRY(CopyTo(copy.Out()));
-    GLOG_TRY(Flush());
-    (void)m_file.Close();
-    const SystemError replaced = copy.Commit();
-    GLOG_TRY(Reopen(path)); // the new file or, after a failure, the old one
-    return replaced == 0 ? 0 : GLOG_FAIL(GNfile_ErrnoToCode(replaced));
+    if (m_file.LookAtPath() != File::AtPath::ThisFile) return Flush(); // which knows what to do then
+    if (m_file.IsReadByOthers()) return GLOG_FAIL(GNfile_ErrnoToCode(EACCES));
+    return WriteAnew(m_file.Path());
 }
 
-ErrorCode GIfile_File::Rename(std::string_view newPath)
+ErrorCode GIfile_File::Rename(std::string_view path, bool replace)
 {
-    GLOG_TRY(Flush());
-    const std::string path = m_file.Path();
-    (void)m_file.Close();
-    const SystemError renamed = RenameFile(path, newPath);
-    GLOG_TRY(Reopen(renamed == 0 ? std::string(newPath) : path));
-    return renamed == 0 ? 0 : GLOG_FAIL(GNfile_ErrnoToCode(renamed));
+    if (!replace && FileExists(path)) return GLOG_FAIL(5010);
+    if (m_file.IsReadByOthers()) return GLOG_FAIL(GNfile_ErrnoToCode(EACCES));
+    const std::string old = m_file.Path();
+    const bool wasOwn = m_file.LookAtPath() == File::AtPath::ThisFile;
+    GLOG_TRY(WriteAnew(std::string(path)));
+    std::error_code none;
+    if (wasOwn && !std::filesystem::equivalent(old, path, none)) (void)RemoveFile(old); // at worst one file too many
+    return 0;
 }
 
 // ---- The calls ----
@@ -838,9 +870,14 @@ ErrorCode GIfile_Compact(GIfile_File* file, std::string_view target)
     return WithWritableFile(file, 0, [&] { return file->Compact(target); });
 }
 
-ErrorCode GIfile_Rename(GIfile_File* file, std::string_view path)
+ErrorCode GIfile_CheckPath(GIfile_File* file)
 {
-    return WithWritableFile(file, 0, [&] { return file->Rename(path); });
+    return WithFile(file, 0, [&] { return file->CheckPath(); });
+}
+
+ErrorCode GIfile_Rename(GIfile_File* file, std::string_view path, bool replace)
+{
+    return WithWritableFile(file, 0, [&] { return file->Rename(path, replace); });
 }
 
 ErrorCode GIfile_GetUnusedSize(GIfile_File* file, int64_t& size, int64_t& unused)

@@ -105,12 +105,14 @@ ErrorCode GIfile_Open(std::string_view path, int32_t mode, GIfile_FilePointer& f
 ErrorCode GIfile_Close(GIfile_FilePointer& file);
 void GIfile_Discard(GIfile_FilePointer& file);
 // Writes everything back and waits until it is on the disk; the file stays open. However a process ends, it leaves the
-// file as the last flush or close made it.
+// file as the last flush or close made it. A file that somebody has removed meanwhile is written anew; one that
+// somebody has put in its place is left alone (6480).
 ErrorCode GIfile_Flush(GIfile_File* file);
 
 // Components are numbered from 0. One that was never written, or was emptied, reads as the empty component; writing the
 // empty component gives its room back. 6472 for a number at or past the count. What is written reaches the file when
-// the cache needs the room, and at the latest with GIfile_Close or GIfile_Flush. 6479 for a file that is read-only.
+// the cache needs the room, and at the latest with GIfile_Close or GIfile_Flush, where a full disk shows. 6479 for a
+// file that is read-only.
 ErrorCode GIfile_ReadComponent(GIfile_File* file, int32_t subfile, int32_t component, GIfile_Array& array);
 ErrorCode GIfile_WriteComponent(GIfile_File* file, int32_t subfile, int32_t component, const GIfile_Array& array);
 // Under the number that equals the count. 5005 for a file that is read-only.
@@ -127,7 +129,10 @@ ErrorCode GIfile_MoveSubfile(GIfile_File* file, int32_t target, int32_t source);
 // Writes the container without its unused room: to a new file, or, without a target, in its own place, where at every
 // moment either the old or the new file is whole.
 ErrorCode GIfile_Compact(GIfile_File* file, std::string_view target = {});
-ErrorCode GIfile_Rename(GIfile_File* file, std::string_view path);
+// Saves it under another path, on any disk, and removes the old file. 5010 for a file that is not to be replaced.
+ErrorCode GIfile_Rename(GIfile_File* file, std::string_view path, bool replace = false);
+// 6480 when another file has taken its place.
+ErrorCode GIfile_CheckPath(GIfile_File* file);
 // Bytes of the file, and how many of them hold nothing that can be reached.
 ErrorCode GIfile_GetUnusedSize(GIfile_File* file, int64_t& size, int64_t& unused);
 

@@ -58,8 +58,8 @@ ErrorCode GStr_FormatNumber(GStr_NumberText& text, double value, int32_t decimal
     char* const room = start + sizeof text.m_text - 1;
     const int places = Decimals(decimals);
     const bool exponent = GStr_NeedsExponent(value, decimals);
-    const auto format = exponent ? std::chars_format::scientific : std::chars_format::fixed;
-    char* end = std::to_chars(start, room, value, format, places).ptr;
+    char* end = exponent ? std::ranges::copy(FormatText("%.*e", {places, value}), start).out
+                         : std::to_chars(start, room, value, std::chars_format::fixed, places).ptr;
 
     // A negative value that shows as zero shows without its sign.
     if (*start == '-' && !exponent && std::all_of(start + 1, end, [](char c) { return c == '0' || c == '.'; })) {

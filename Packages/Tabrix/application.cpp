@@ -18,7 +18,10 @@
 
 #include <sys/utsname.h>
 
-static constexpr int32_t MOST_OPEN_TABLES = 32;
+static constexpr int32_t MOST_OPEN_TABLES = 256;
+// For each table, and taken only as they are needed.
+static constexpr int32_t CELL_BUFFER_BYTES = 16 << 20;
+static constexpr int32_t CACHE_BYTES = 64 << 20;
 
 GTabrixApp::GTabrixApp(std::vector<std::string> arguments) : m_arguments(std::move(arguments))
 {
@@ -123,8 +126,8 @@ ErrorCode GTabrixApp::StartTexts()
 ErrorCode GTabrixApp::StartEngine()
 {
     GLOG_TRY(GFocal_Initialize(&m_progress, MOST_OPEN_TABLES, false));
-    GLOG_TRY(GFocal_SetCellBufferSize(104'000));
-    return GFocal_SetCacheSize(1'000'000);
+    GLOG_TRY(GFocal_SetCellBufferSize(CELL_BUFFER_BYTES));
+    return GFocal_SetCacheSize(CACHE_BYTES);
 }
 
 ErrorCode GTabrixApp::HandOver()

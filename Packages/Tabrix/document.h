@@ -49,10 +49,17 @@ public:
     ErrorCode CloseTable();
 
     // What the find commands look for, kept for the next time.
+    enum class FindMode : int32_t
+    {
+        KeepMatches = 0, // of what is shown
+        AddMatches = 1,  // to what is shown
+        GoToNext = 2
+    };
     struct FindCriteria
     {
         int32_t dimension = 0;
         int32_t field = -1; // whose text is searched; -1: the cells, for a value between the bounds
+        FindMode mode = FindMode::KeepMatches;
         CString text;
         bool hasLower = true, hasUpper = true;
         double lower = 0, upper = 0;

@@ -273,6 +273,12 @@ ErrorCode GZview_View::ForEachDimensionOfBuildEntry(const CString& entry,
     return 0;
 }
 
+ErrorCode GZview_View::CheckDefinition(int32_t number, bool isNew, const GZview_DimensionDefinition& definition) const
+{
+    return GFocal_CheckDimensionDefinition(m_table, number, isNew, definition.name, definition.description,
+                                           definition.type, definition.periodicity);
+}
+
 ErrorCode GZview_View::SetDimensionProperties(int32_t number, const GZview_DimensionDefinition& definition)
 {
     GLOG_TRY(GFocal_SetDimensionType(m_table, number, definition.type, definition.periodicity));
@@ -292,6 +298,7 @@ ErrorCode GZview_View::SetDimensionProperties(int32_t number, const GZview_Dimen
 ErrorCode GZview_View::AddDimension(int32_t number, const GZview_DimensionDefinition& definition)
 {
     if (number < 0 || number > GetDimensionCount()) return GLOG_FAIL(7001);
+    GLOG_TRY(CheckDefinition(number, true, definition));
     GLOG_TRY(GFocal_AddDimension(m_table, definition.name, number));
     // From here on the view has it too, whatever fails.
     m_layout.aDimensions.insert(m_layout.aDimensions.begin() + number, GZview_Dimension());
@@ -305,6 +312,7 @@ ErrorCode GZview_View::AddDimension(int32_t number, const GZview_DimensionDefini
     const ErrorCode code = SetDimensionProperties(number, definition);
     GLOG_TRY(RebuildDimension(number));
     GLOG_TRY(SetCurrentDimension(m_currentDimension));
+    if (m_definition) GLOG_TRY(m_definition->OnDimensionAdded(number));
     GLOG_TRY(code);
     return 0;
 }
@@ -334,7 +342,6 @@ ErrorCode GZview_View::AddDimensionAt(GZview_Position place, int32_t index,
     }
     GLOG_TRY(AddDimension(number, wanted));
     GLOG_TRY(MoveDimensionTo(number, place, index, true));
-    if (m_definition) GLOG_TRY(m_definition->OnDimensionAdded(number));
     return 0;
 }
 
@@ -359,10 +366,10 @@ ErrorCode GZview_View::DeleteDimension(int32_t number)
     m_currentDimension -= m_currentDimension > number;
     m_currentDimension = std::min(m_currentDimension, GetDimensionCount() - 1);
     RecomputeGridIndexes();
-    if (m_definition) GLOG_TRY(m_definition->OnDimensionDeleted(number));
     GLOG_TRY(UpdatePeriodicity());
     GLOG_TRY(SetCurrentDimension(m_currentDimension));
     UpdateHasMaps();
+    if (m_definition) GLOG_TRY(m_definition->OnDimensionDeleted(number)); // last: the view is whole, whatever it says
     return 0;
 }
 
@@ -376,6 +383,7 @@ ErrorCode GZview_View::DeleteDimensionAt(GZview_Position place, int32_t index)
 ErrorCode GZview_View::SetDimensionType(int32_t number, const GZview_DimensionDefinition& definition)
 {
     GLOG_TRY(CheckDimension(number));
+    GLOG_TRY(CheckDefinition(number, false, definition));
     GLOG_TRY(GFocal_ClearDimension(m_table, number));
     // From here on its items are gone, whatever fails.
     ErrorCode code = m_definition ? m_definition->OnDimensionCleared(number) : 0;

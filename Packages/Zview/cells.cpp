@@ -98,11 +98,11 @@ ErrorCode GZview_View::ReadCells(const GZview_Rectangle& rectangle, bool ignoreS
 
         ItemLists lists;
         GLOG_TRY(GatherItems(rectangle, ignoreSelections, lists));
-        if (!ShowsItemDecimals())
+        if (m_decimalsDimension < 0)
             std::ranges::fill(cells.decimals, static_cast<uint8_t>(m_decimals));
         else
             std::ranges::transform(lists[static_cast<size_t>(m_decimalsDimension)], cells.decimals.begin(),
-                                   [&](int32_t item) { return GetItemDecimals(GZview_ItemNumber(item)); });
+                                   [&](int32_t item) { return GetShownDecimals(GZview_ItemNumber(item)); });
         const std::vector<std::span<const int32_t>> items(lists.begin(), lists.end());
         uint8_t* const codes = cells.codes.data();
         if (footnotes)
@@ -145,9 +145,9 @@ ErrorCode GZview_View::GetCurrentCellValue(double& value, uint8_t& code, uint8_t
     std::vector<int32_t> items;
     GLOG_TRY(GetItemsAtPositions(GetCurrentPositions(), items));
     GLOG_TRY(GFocal_GetCellValue(m_table, m_timeSeries, items, value, code));
-    decimals = !ShowsItemDecimals()
+    decimals = m_decimalsDimension < 0
                    ? static_cast<uint8_t>(m_decimals)
-                   : GetItemDecimals(GZview_ItemNumber(items[static_cast<size_t>(m_decimalsDimension)]));
+                   : GetShownDecimals(GZview_ItemNumber(items[static_cast<size_t>(m_decimalsDimension)]));
     return 0;
 }
 
@@ -178,14 +178,14 @@ ErrorCode GZview_View::ReadCellBlock(std::span<const std::vector<GZview_Position
     else
         GLOG_TRY(GFocal_GetCellGrid(m_table, m_timeSeries, items, cells.values, cells.codes.data()));
 
-    if (ShowsItemDecimals()) {
+    if (m_decimalsDimension >= 0) {
         // The item changes after as many cells as the dimensions behind it make.
         const std::vector<int32_t>& list = lists[static_cast<size_t>(m_decimalsDimension)];
         size_t run = 1;
         for (size_t d = static_cast<size_t>(m_decimalsDimension) + 1; d < lists.size(); ++d)
             run *= lists[d].size();
         for (size_t i = 0; i < count; ++i)
-            cells.decimals[i] = GetItemDecimals(GZview_ItemNumber(list[i / run % list.size()]));
+            cells.decimals[i] = GetShownDecimals(GZview_ItemNumber(list[i / run % list.size()]));
     }
     cells.count = static_cast<int32_t>(count);
     return 0;

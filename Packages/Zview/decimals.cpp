@@ -10,17 +10,36 @@ uint8_t GZview_View::GetItemDecimals(GZview_ItemNumber item) const
     return place < m_itemDecimals.size() ? m_itemDecimals[place] : static_cast<uint8_t>(m_decimals);
 }
 
-// The periods of a converted time series have those of the table.
-bool GZview_View::ShowsItemDecimals() const
+// Of an item of the dimension that has them, by its number in the view.
+uint8_t GZview_View::GetShownDecimals(GZview_ItemNumber item) const
 {
-    return m_decimalsDimension >= 0 && !IsConverted(m_decimalsDimension);
+    if (!IsConverted(m_decimalsDimension)) return GetItemDecimals(item);
+    const auto place = static_cast<size_t>(int32_t{item});
+    return place < m_periodDecimals.size() ? m_periodDecimals[place] : static_cast<uint8_t>(m_decimals);
+}
+
+ErrorCode GZview_View::UpdatePeriodDecimals()
+{
+    m_periodDecimals.clear();
+    if (m_decimalsDimension < 0 || !IsConverted(m_decimalsDimension)) return 0;
+    int32_t count = 0;
+    GLOG_TRY(GetViewItemCount(m_decimalsDimension, count));
+    std::vector<int32_t> items;
+    for (int32_t period = 0; period < count; ++period) {
+        GLOG_TRY(GFocal_GetViewPeriodItems(m_table, m_timeSeries, period, items));
+        const auto decimalsOf = [&](int32_t item) { return GetItemDecimals(GZview_ItemNumber(item)); };
+        const bool shared =
+            !items.empty() && std::ranges::count(items, decimalsOf(items[0]), decimalsOf) == std::ssize(items);
+        m_periodDecimals.push_back(shared ? decimalsOf(items[0]) : static_cast<uint8_t>(m_decimals));
+    }
+    return 0;
 }
 
 const std::vector<uint8_t>* GZview_View::GetDecimalsDimension(int32_t& dimension) const
 {
-    if (!ShowsItemDecimals()) return nullptr;
+    if (m_decimalsDimension < 0) return nullptr;
     dimension = m_decimalsDimension;
-    return &m_itemDecimals;
+    return IsConverted(dimension) ? &m_periodDecimals : &m_itemDecimals;
 }
 
 ErrorCode GZview_View::LoadDecimals()
@@ -33,7 +52,7 @@ ErrorCode GZview_View::LoadDecimals()
     if (!has) return 0;
     GLOG_TRY(GFocal_GetItemDecimals(m_table, dimension, m_itemDecimals));
     m_decimalsDimension = dimension;
-    return 0;
+    return UpdatePeriodDecimals();
 }
 
 void GZview_View::DropItemDecimals()
@@ -56,7 +75,7 @@ ErrorCode GZview_View::SizeItemDecimals()
     int32_t slots = 0;
     GLOG_TRY(GFocal_GetViewSlotCount(m_table, m_decimalsDimension, slots));
     m_itemDecimals.resize(static_cast<size_t>(slots), static_cast<uint8_t>(m_decimals));
-    return 0;
+    return UpdatePeriodDecimals();
 }
 
 ErrorCode GZview_View::SetDecimals(int32_t dimension, int32_t decimals, bool usedItemsOnly)
@@ -69,13 +88,16 @@ ErrorCode GZview_View::SetDecimals(int32_t dimension, int32_t decimals, bool use
         return 0;
     }
     GLOG_TRY(CheckDimension(dimension));
-    if (IsConverted(dimension)) return GLOG_FAIL(5012);
     GLOG_TRY(StartItemDecimals(dimension));
-    GLOG_TRY(EnumerateUsedItems(dimension, [&](GZview_ItemNumber item, bool&) -> ErrorCode {
-        SetItemDecimals(item, static_cast<uint8_t>(decimals));
+    std::vector<int32_t> items;
+    GLOG_TRY(EnumerateUsedItems(dimension, [&](GZview_ItemNumber shown, bool&) -> ErrorCode {
+        items = {shown};
+        if (IsConverted(dimension)) GLOG_TRY(GFocal_GetViewPeriodItems(m_table, m_timeSeries, shown, items));
+        for (const int32_t item : items)
+            SetItemDecimals(GZview_ItemNumber(item), static_cast<uint8_t>(decimals));
         return 0;
     }));
-    return 0;
+    return UpdatePeriodDecimals();
 }
 
 void GZview_View::SetItemDecimals(GZview_ItemNumber item, uint8_t decimals)
@@ -141,5 +163,5 @@ ErrorCode GZview_View::CopyDecimalsFrom(const GZview_View& source)
         if (found) SetItemDecimals(GZview_ItemNumber(own), source.GetItemDecimals(GZview_ItemNumber(item)));
         return 0;
     }));
-    return 0;
+    return UpdatePeriodDecimals();
 }

@@ -8,30 +8,50 @@
 
 // Adding and deleting items, and their order.
 
-// The new item becomes an entry at a place of the display order, shown and current, and the table learns the order.
-ErrorCode GZview_View::InsertEntry(int32_t dimension, int32_t item, GZview_EntryIndex place)
+// New items become entries at a place of the display order, shown, the last one current, and the table learns the
+// order.
+ErrorCode GZview_View::InsertEntries(int32_t dimension, std::span<const int32_t> items, GZview_EntryIndex place)
 {
     constexpr int32_t OnNoMap = -1;
     GZview_Dimension& state = m_layout.Dimension(dimension);
+    const GZview_ItemOrder entries = PZview_FromEngine(items);
     state.aSelection.clear();
-    state.aItemOrder.insert(state.aItemOrder.begin() + place, {GZview_ItemNumber(item)});
+    state.aItemOrder.insert(state.aItemOrder.begin() + place, entries.begin(), entries.end());
     PZview_RebuildPositionMap(state);
-    MoveTo(dimension, PZview_FindPositionNear(state, place));
+    MoveTo(dimension, PZview_FindPositionNear(state, GZview_EntryIndex(place + entries.Count() - 1)));
     if (state.aItemOrder.size() > 1) GLOG_TRY(StoreOrder(dimension));
     int32_t type = 0;
     GLOG_TRY(GetDimensionType(dimension, type));
-    if (type == GFOCAL_GEOGRAPHIC_DIMENSION) GLOG_TRY(GFocal_SetItemMapIndex(m_table, dimension, item, OnNoMap));
-    GLOG_TRY(OnItemAdded(dimension, item));
+    for (const int32_t item : items) {
+        if (type == GFOCAL_GEOGRAPHIC_DIMENSION) GLOG_TRY(GFocal_SetItemMapIndex(m_table, dimension, item, OnNoMap));
+        GLOG_TRY(OnItemAdded(dimension, item));
+    }
     GLOG_TRY(RereadFieldsKeepingState(dimension));
     return 0;
 }
 
 ErrorCode GZview_View::AddItem(int32_t dimension, const CString& code, int32_t& item)
 {
+    std::vector<int32_t> items;
+    GLOG_TRY(AddItems(dimension, {&code, 1}, items));
+    item = items.front();
+    return 0;
+}
+
+ErrorCode GZview_View::AddItems(int32_t dimension, std::span<const CString> codes, std::vector<int32_t>& items)
+{
+    items.clear();
     GLOG_TRY(CheckDimension(dimension));
     if (IsConverted(dimension)) return GLOG_FAIL(5012);
-    GLOG_TRY(GFocalu_AddItem(m_table, dimension, code, item));
-    GLOG_TRY(InsertEntry(dimension, item, GZview_EntryIndex(m_layout.Dimension(dimension).aItemOrder.Count())));
+    ErrorCode code = 0;
+    for (size_t i = 0; i < codes.size() && code == 0; ++i) {
+        int32_t item = 0;
+        code = GFocalu_AddItem(m_table, dimension, codes[i], item);
+        if (code == 0) items.push_back(item);
+    }
+    const GZview_EntryIndex end(m_layout.Dimension(dimension).aItemOrder.Count());
+    if (!items.empty()) GLOG_TRY(InsertEntries(dimension, items, end));
+    GLOG_TRY(code);
     return 0;
 }
 
@@ -50,7 +70,7 @@ ErrorCode GZview_View::AddItemAtCurrent(int32_t dimension, const CString& code, 
         place = state.aPositionMap[state.nCurrentPosition];
         if (!before) ++place;
     }
-    GLOG_TRY(InsertEntry(dimension, item, place));
+    GLOG_TRY(InsertEntries(dimension, {&item, 1}, place));
     return 0;
 }
 
@@ -78,11 +98,11 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
 
     GZview_Dimension& dimension = m_layout.Dimension(number);
     const GZview_PositionIndex current = dimension.nCurrentPosition;
-    ErrorCode code = 0;
-    for (size_t i = 0; i < missing.size() && code == 0; ++i) {
-        int32_t item = 0;
-        code = GFocal_AddTimePeriod(m_table, number, missing[i], item);
-        if (code == 0 && !IsConverting()) dimension.aItemOrder.push_back({GZview_ItemNumber(item)});
+    std::vector<int32_t> items;
+    ErrorCode code = GFocal_AddTimePeriods(m_table, number, missing, items);
+    if (items.empty()) return GLOG_FAIL(code);
+    for (const int32_t item : items) {
+        if (!IsConverting()) dimension.aItemOrder.push_back({GZview_ItemNumber(item)});
         if (code == 0) code = OnItemAdded(number, item);
     }
     dimension.aSelection.clear();
@@ -208,13 +228,45 @@ ErrorCode GZview_View::TakeOrder(int32_t dimension, std::span<const int32_t> ite
     return 0;
 }
 
+ErrorCode GZview_View::MoveItem(int32_t dimension, GZview_PositionIndex from, GZview_PositionIndex to)
+{
+    GLOG_TRY(CheckPosition(dimension, from));
+    GLOG_TRY(CheckPosition(dimension, to));
+    GZview_Dimension& state = m_layout.Dimension(dimension);
+    const GZview_ItemEntry entry = state.aItemOrder[state.aPositionMap[from]];
+    state.aItemOrder.erase(state.aItemOrder.begin() + state.aPositionMap[from]);
+    state.aItemOrder.insert(state.aItemOrder.begin() + state.aPositionMap[to], entry);
+    state.aSelection.clear();
+    PZview_RebuildPositionMap(state);
+    MoveTo(dimension, to);
+    return 0;
+}
+
 ErrorCode GZview_View::SortItemsByField(GZview_FieldNumber field, bool descending, bool numericText)
 {
     GLOG_TRY(CheckDimension(m_currentDimension));
-    if (IsConverted(m_currentDimension)) return GLOG_FAIL(5012);
-    std::vector<int32_t> items = PZview_ToEngine(m_layout.Dimension(m_currentDimension).aItemOrder);
-    GLOG_TRY(GFocal_SortItemsByField(m_table, m_currentDimension, field, descending, numericText, items));
+    GZview_ItemOrder order = m_layout.Dimension(m_currentDimension).aItemOrder;
+    const bool converted = IsConverted(m_currentDimension);
+    if (converted) { // periods are numbered by their dates, and have no other field
+        std::ranges::sort(order, {}, &GZview_ItemEntry::item);
+        if (descending) std::ranges::reverse(order);
+    }
+    std::vector<int32_t> items = PZview_ToEngine(order);
+    if (!converted)
+        GLOG_TRY(GFocal_SortItemsByField(m_table, m_currentDimension, field, descending, numericText, items));
     GLOG_TRY(TakeOrder(m_currentDimension, items));
+    return 0;
+}
+
+// Where the other dimensions stand while the cells along one are looked at.
+ErrorCode GZview_View::GetCurrentItems(int32_t except, std::vector<int32_t>& items) const
+{
+    items.clear();
+    for (int32_t dimension = 0; dimension < GetDimensionCount(); ++dimension) {
+        GZview_ItemNumber item(0);
+        if (dimension != except) GLOG_TRY(GetCurrentItem(dimension, item));
+        items.push_back(item);
+    }
     return 0;
 }
 
@@ -222,13 +274,21 @@ ErrorCode GZview_View::OrderCurrentDimensionByCellValues(bool descending)
 {
     GLOG_TRY(CheckDimension(m_currentDimension));
     std::vector<int32_t> current;
-    for (int32_t dimension = 0; dimension < GetDimensionCount(); ++dimension) {
-        GZview_ItemNumber item;
-        GLOG_TRY(GetCurrentItem(dimension, item));
-        current.push_back(item);
-    }
+    GLOG_TRY(GetCurrentItems(m_currentDimension, current));
     std::vector<int32_t> items = PZview_ToEngine(m_layout.Dimension(m_currentDimension).aItemOrder);
     GLOG_TRY(GFocal_SortItemsByViewCellValues(m_table, m_currentDimension, m_timeSeries, current, descending, items));
     GLOG_TRY(TakeOrder(m_currentDimension, items));
+    return 0;
+}
+
+ErrorCode GZview_View::SearchItems(GFocal_ItemSearch search)
+{
+    GLOG_TRY(CheckDimension(search.dimension));
+    if (search.field < 0) GLOG_TRY(GetCurrentItems(search.dimension, search.positions));
+    const GZview_Dimension& state = m_layout.Dimension(search.dimension);
+    std::vector<int32_t> shown(state.aPositionMap.begin(), state.aPositionMap.end());
+    std::vector<int32_t> items = PZview_ToEngine(state.aItemOrder);
+    GLOG_TRY(GFocal_SearchItems(m_table, m_timeSeries, search, shown, items));
+    GLOG_TRY(TakeOrder(search.dimension, items));
     return 0;
 }

@@ -245,6 +245,35 @@ ErrorCode GZview_View::SelectItem(int32_t dimension, GZview_ItemNumber item)
     return 0;
 }
 
+// One flag for each number that an item of the view can have; 5000 for an item with another.
+ErrorCode GZview_View::MarkItems(int32_t dimension, std::span<const int32_t> items, std::vector<bool>& marked) const
+{
+    GLOG_TRY(CheckDimension(dimension));
+    int32_t slots = 0;
+    GLOG_TRY(GFocal_GetViewSlotCount(m_table, dimension, slots));
+    for (const GZview_ItemEntry& entry : m_layout.Dimension(dimension).aItemOrder)
+        slots = std::max(slots, entry.item + 1);
+    marked.assign(static_cast<size_t>(slots), false);
+    for (const int32_t item : items) {
+        if (item < 0 || item >= slots) return GLOG_FAIL(5000);
+        marked[static_cast<size_t>(item)] = true;
+    }
+    return 0;
+}
+
+ErrorCode GZview_View::SelectItems(int32_t dimension, std::span<const int32_t> items)
+{
+    std::vector<bool> wanted;
+    GLOG_TRY(MarkItems(dimension, items, wanted));
+    GZview_Dimension& state = m_layout.Dimension(dimension);
+    std::vector<GZview_PositionIndex> selection;
+    for (GZview_PositionIndex position(0); position < state.GetPositionCount(); ++position)
+        if (wanted[static_cast<size_t>(int32_t{state.GetItemAt(position)})] || state.IsSelected(position))
+            selection.push_back(position);
+    state.aSelection = std::move(selection);
+    return 0;
+}
+
 ErrorCode GZview_View::SelectItemByPlainCode(int32_t dimension, const CString& code, bool& exists)
 {
     int32_t item = 0;
@@ -302,20 +331,27 @@ ErrorCode GZview_View::InvertHidden(int32_t dimension)
 
 ErrorCode GZview_View::ShowOnlyItems(int32_t dimension, std::span<const int32_t> items)
 {
-    GLOG_TRY(CheckDimension(dimension));
-    int32_t slots = 0;
-    GLOG_TRY(GFocal_GetViewSlotCount(m_table, dimension, slots));
-    std::vector<bool> wanted(static_cast<size_t>(slots));
-    for (const int32_t item : items) {
-        if (item < 0 || item >= slots) return GLOG_FAIL(5000);
-        wanted[static_cast<size_t>(item)] = true;
-    }
+    std::vector<bool> wanted;
+    GLOG_TRY(MarkItems(dimension, items, wanted));
     GZview_Dimension& state = m_layout.Dimension(dimension);
     PZview_KeepItems keep(state);
     for (GZview_ItemEntry& entry : state.aItemOrder)
-        entry.hidden = entry.item >= slots || !wanted[static_cast<size_t>(int32_t{entry.item})];
+        entry.hidden = !wanted[static_cast<size_t>(int32_t{entry.item})];
     keep.Restore();
     MoveTo(dimension, GZview_PositionIndex(0));
+    return 0;
+}
+
+ErrorCode GZview_View::ShowItems(int32_t dimension, std::span<const int32_t> items)
+{
+    std::vector<bool> wanted;
+    GLOG_TRY(MarkItems(dimension, items, wanted));
+    GZview_Dimension& state = m_layout.Dimension(dimension);
+    PZview_KeepItems keep(state);
+    for (GZview_ItemEntry& entry : state.aItemOrder)
+        entry.hidden = entry.hidden && !wanted[static_cast<size_t>(int32_t{entry.item})];
+    keep.Restore();
+    MoveTo(dimension, state.nCurrentPosition);
     return 0;
 }
 

@@ -185,7 +185,12 @@ ErrorCode GZview_View::AddLanguage(GLang_ID language)
 {
     GLOG_TRY(GFocal_AddLanguage(m_table, language));
     GLOG_TRY(GFocal_GetLanguageCount(m_table, m_languageCount));
-    if (m_languageCount == 1) m_language = language;
+    if (m_languageCount == 1) { // the first one takes over what the table had, the choice of labels too
+        for (GZview_Dimension& dimension : m_layout.aDimensions)
+            dimension.aLanguageLabelFields[static_cast<size_t>(language)] =
+                dimension.aLanguageLabelFields[static_cast<size_t>(m_language)];
+        m_language = language;
+    }
     GLOG_TRY(RereadAllFields());
     return 0;
 }
@@ -447,5 +452,5 @@ ErrorCode GZview_View::ShowAllPeriods()
         dimension.aItemOrder.push_back({GZview_ItemNumber(period)});
     PZview_RebuildPositionMap(dimension);
     MoveTo(number, GZview_PositionIndex(0));
-    return 0;
+    return UpdatePeriodDecimals();
 }

@@ -191,7 +191,8 @@ public:
     ErrorCode GetDimensionDescriptionInLanguage(int32_t dimension, GLang_ID language, CString& text) const;
     ErrorCode GetDimensionType(int32_t dimension, int32_t& type) const;
     ErrorCode FindDimensionByName(const CString& name, bool& found, int32_t& dimension) const;
-    // Adds it with this number, as the last layer.
+    // Adds it with this number, as the last layer. Here and in SetDimensionType a definition that is refused changes
+    // nothing: see GFocal_CheckDimensionDefinition.
     ErrorCode AddDimension(int32_t number, const GZview_DimensionDefinition& definition);
     // Adds it at a place. A second time series becomes a normal dimension.
     ErrorCode AddDimensionAt(GZview_Position place, int32_t index, const GZview_DimensionDefinition& definition);
@@ -259,6 +260,8 @@ public:
     ErrorCode DeselectRange(int32_t dimension, GZview_PositionIndex one, GZview_PositionIndex other);
     // Shows all items to select the members of the current group, the first of them current.
     ErrorCode SelectCurrentGroupMembers();
+    // Adds items to the selection, in one pass; those that are not shown are left out.
+    ErrorCode SelectItems(int32_t dimension, std::span<const int32_t> items);
     ErrorCode SelectItemByPlainCode(int32_t dimension, const CString& code, bool& exists);
     ErrorCode SelectPeriodByDate(int32_t dimension, int32_t day, bool& found);
 
@@ -272,6 +275,11 @@ public:
     ErrorCode ShowOnlySelected();
     ErrorCode HideSelectedItems();
     ErrorCode ShowOnlyItems(int32_t dimension, std::span<const int32_t> items);
+    // Beside those that are shown, in one pass.
+    ErrorCode ShowItems(int32_t dimension, std::span<const int32_t> items);
+    // Shows only what matches or, with `add`, that too; the search's positions are the view's current ones. The current
+    // item stays current while it is shown, the selection ends. 2 when nothing would be shown: all is then as it was.
+    ErrorCode SearchItems(GFocal_ItemSearch search);
     ErrorCode ShowItemByPlainCode(int32_t dimension, const CString& code, bool& exists);
     // 5607 when there is no such item; 7011 for a period of another length than the view's.
     ErrorCode ShowItemByCode(int32_t dimension, const CString& code);
@@ -282,15 +290,19 @@ public:
 
     // Behind the last shown one. The new item is current.
     ErrorCode AddItem(int32_t dimension, const CString& code, int32_t& item);
+    // The same for many, in one pass. The first failure ends it; `items` has those that were added.
+    ErrorCode AddItems(int32_t dimension, std::span<const CString> codes, std::vector<int32_t>& items);
     // Beside the current one. 5000 for a code that is taken.
     ErrorCode AddItemAtCurrent(int32_t dimension, const CString& code, bool before);
-    // The periods that the time series lacks between two days; 7008 when it has them all.
+    // The periods that the time series lacks between two days, all or none; 7008 when it has them all.
     ErrorCode InsertItem(int32_t firstDay, int32_t lastDay);
     ErrorCode AddTotalItem(int32_t dimension);
     ErrorCode DeleteItem(int32_t dimension, GZview_PositionIndex position);
     ErrorCode DeleteSelectedItems(int32_t dimension);
-    // The current dimension by one of its fields, or by the cells at the current positions of the others. The current
-    // item stays current.
+    // In the view alone: the item has position `to` afterwards, and is current. The selection ends.
+    ErrorCode MoveItem(int32_t dimension, GZview_PositionIndex from, GZview_PositionIndex to);
+    // The current dimension by one of its fields (converted periods by their dates), or by the cells at the current
+    // positions of the others. The current item stays current.
     ErrorCode SortItemsByField(GZview_FieldNumber field, bool descending, bool numericText);
     ErrorCode OrderCurrentDimensionByCellValues(bool descending);
     // Keeps the display order in the table.
@@ -431,8 +443,8 @@ public:
     // ---- Decimals: one number for the table, or for each item of one dimension ----
 
     int32_t GetDecimals() const { return m_decimals; }
-    // Those of each item by its number; null without such a dimension, or
-    // while it is a converted time series.
+    // Those of each item by its number in the view; null without such a dimension. A converted period has those that
+    // its items share, else the table's, and hands new ones on to its items.
     const std::vector<uint8_t>* GetDecimalsDimension(int32_t& dimension) const;
     ErrorCode SetDecimals(int32_t dimension, int32_t decimals, bool usedItemsOnly);
     ErrorCode WriteDecimalsToTable();
@@ -492,6 +504,7 @@ private:
 
     ErrorCode ReadStoredArrangement();
     ErrorCode ReadStoredPosition(int32_t dimension);
+    ErrorCode CheckDefinition(int32_t dimension, bool isNew, const GZview_DimensionDefinition& definition) const;
     ErrorCode SetDimensionProperties(int32_t dimension, const GZview_DimensionDefinition& definition);
     int32_t GetArrangementSlot(GZview_Position place, int32_t index, bool timeSeries) const;
     int32_t CountCells(GZview_Position place, bool ignoreSelections) const;
@@ -503,7 +516,9 @@ private:
     ErrorCode SelectItem(int32_t dimension, GZview_ItemNumber item);
     ErrorCode ShowItem(int32_t dimension, GZview_ItemNumber item);
     ErrorCode ApplySelections(bool showSelected);
-    ErrorCode InsertEntry(int32_t dimension, int32_t item, GZview_EntryIndex place);
+    ErrorCode MarkItems(int32_t dimension, std::span<const int32_t> items, std::vector<bool>& marked) const;
+    ErrorCode GetCurrentItems(int32_t except, std::vector<int32_t>& items) const;
+    ErrorCode InsertEntries(int32_t dimension, std::span<const int32_t> items, GZview_EntryIndex place);
     ErrorCode DeleteItems(int32_t dimension, std::span<const int32_t> items);
     ErrorCode StoreOrder(int32_t dimension);
     ErrorCode TakeOrder(int32_t dimension, std::span<const int32_t> items);
@@ -533,7 +548,8 @@ private:
     ErrorCode StartItemDecimals(int32_t dimension);
     ErrorCode SizeItemDecimals();
     uint8_t GetItemDecimals(GZview_ItemNumber item) const;
-    bool ShowsItemDecimals() const;
+    uint8_t GetShownDecimals(GZview_ItemNumber item) const;
+    ErrorCode UpdatePeriodDecimals();
     void SetItemDecimals(GZview_ItemNumber item, uint8_t decimals);
     ErrorCode OnItemAdded(int32_t dimension, int32_t item);
 
@@ -551,7 +567,8 @@ private:
     int32_t m_dataColumnWidth = 100;
     int32_t m_decimals = 0;
     int32_t m_decimalsDimension = -1;
-    std::vector<uint8_t> m_itemDecimals; // by item number
-    int32_t m_periodicity = 0;           // of the table
+    std::vector<uint8_t> m_itemDecimals;   // by item number
+    std::vector<uint8_t> m_periodDecimals; // what follows from them for the periods of a converted time series
+    int32_t m_periodicity = 0;             // of the table
     GTscalc_Settings m_timeSeries;
 };

@@ -10,6 +10,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <mutex>
+#include <optional>
 #include <random>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -73,7 +74,8 @@ FileFault::Effect g_faultEffect = FileFault::Effect::Fail;
 // To be asked before every operation that changes the disk. A stop is left to the caller, who may leave half a write.
 bool IsFaultDue()
 {
-    return g_untilFault.load(std::memory_order_relaxed) > 0 && --g_untilFault == 0;
+    if (!g_faultArmed.load(std::memory_order_relaxed)) return false;
+    return g_untilFault > 0 ? --g_untilFault == 0 : g_faultEffect == FileFault::Effect::KeepFailing;
 }
 
 SystemError Fault(SystemError error)
@@ -93,6 +95,23 @@ struct FileId
     ino_t number = 0;
     bool operator==(const FileId&) const = default;
 };
+
+FileId IdOf(const struct stat& status)
+{
+    return {status.st_dev, status.st_ino};
+}
+
+// Where the path cannot be looked at, as on a share that does not answer, nothing speaks against the file.
+File::AtPath LookAt(const std::string& path, int descriptor)
+{
+    struct stat named
+    {
+    }, opened{};
+    if (stat(path.c_str(), &named) != 0)
+        return errno == ENOENT || errno == ENOTDIR ? File::AtPath::Nothing : File::AtPath::ThisFile;
+    if (fstat(descriptor, &opened) != 0) return errno == ESTALE ? File::AtPath::AnotherFile : File::AtPath::ThisFile;
+    return IdOf(named) == IdOf(opened) ? File::AtPath::ThisFile : File::AtPath::AnotherFile;
+}
 
 // The files that this process has open, each with what it is used for and what others may not do with it.
 struct OpenFiles
@@ -149,10 +168,17 @@ struct flock LockOn(off_t first, Use use, short kind)
     return lock;
 }
 
-bool IsHeldByOthers(int descriptor, off_t first, Use use)
+// No answer on a file system without locks.
+std::optional<bool> AskLock(int descriptor, off_t first, Use use)
 {
     struct flock held = LockOn(first, use, F_WRLCK);
-    return fcntl(descriptor, F_OFD_GETLK, &held) == 0 && held.l_type != F_UNLCK;
+    if (fcntl(descriptor, F_OFD_GETLK, &held) != 0) return std::nullopt;
+    return held.l_type != F_UNLCK;
+}
+
+bool IsHeldByOthers(int descriptor, off_t first, Use use)
+{
+    return AskLock(descriptor, first, use).value_or(false);
 }
 
 // A file system without locks protects within this process only.
@@ -182,7 +208,8 @@ public:
 
     SystemError Open(const std::string& path, int flags, mode_t mode, unsigned uses, unsigned denies)
     {
-        for (;;) {
+        constexpr int MOST_TRIES = 8;
+        for (int tries = 1;; ++tries) {
             // Without waiting: the name may belong to a pipe.
             m_descriptor = open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, mode);
             if (m_descriptor < 0) return errno == EISDIR ? EACCES : errno;
@@ -192,13 +219,12 @@ public:
             SystemError error = Answer(fstat(m_descriptor, &status) == 0);
             if (!error && !S_ISREG(status.st_mode) && !S_ISCHR(status.st_mode)) error = EACCES;
             if (!error) error = Hold(status, uses, denies);
-            if (!error) error = Answer(fstat(m_descriptor, &status) == 0);
             if (error) {
                 Close();
                 return error;
             }
             // Removed or replaced between opening and locking: the name may lead to a new file now.
-            if (status.st_nlink > 0) return 0;
+            if (tries == MOST_TRIES || LookAt(path, m_descriptor) == File::AtPath::ThisFile) return 0;
             Close();
         }
     }
@@ -228,7 +254,7 @@ public:
 private:
     SystemError Hold(const struct stat& status, unsigned uses, unsigned denies)
     {
-        m_entry = {{status.st_dev, status.st_ino}, uses, denies};
+        m_entry = {IdOf(status), uses, denies};
         if (const SystemError error = TheOpenFiles().Add(m_entry)) return error;
         m_isListed = true;
         return m_descriptor < 0 ? 0 : LockAgainstOthers(m_descriptor, uses, denies);
@@ -260,6 +286,39 @@ std::string FollowLinks(std::string path)
         path = Path::Join(Path::Folder(path), std::string_view(target, static_cast<size_t>(length)));
     }
     return path;
+}
+
+// A file that is to replace another one has such a name until it is whole.
+constexpr std::string_view SIBLING_BEGIN = ".~qv";
+constexpr std::string_view SIBLING_END = ".tmp";
+
+std::string MakeSiblingName(unsigned number)
+{
+    return FormatText("%s%08x%s", {SIBLING_BEGIN, number, SIBLING_END});
+}
+
+// Whoever still writes one holds it. Without locks nobody can tell, and it stays.
+void RemoveAbandonedSiblings(std::string_view folder)
+{
+    std::vector<std::string> names;
+    if (ListFolder(folder, names)) return;
+    const size_t length = MakeSiblingName(0).size();
+    for (const std::string& name : names) {
+        if (name.size() != length || !name.starts_with(SIBLING_BEGIN) || !name.ends_with(SIBLING_END)) continue;
+        const std::string path = Path::Join(folder, name);
+        Holding holding;
+        if (holding.Claim(path) == 0 && AskLock(holding.Descriptor(), LOCK_USES, WRITING).has_value())
+            unlink(path.c_str());
+    }
+}
+
+// A new name outlasts a loss of power only with its folder. Not every file system can be asked for that.
+void SyncFolder(std::string_view folder)
+{
+    const int descriptor = open(Path::Join(folder, ".").c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0) return;
+    fsync(descriptor);
+    close(descriptor);
 }
 
 } // namespace
@@ -330,6 +389,16 @@ struct File::Impl
         return 0;
     }
 
+    // While the disk does not take what is buffered: reads up to the buffer, or behind it, and leaves it as it is.
+    SystemError ReadBesideBuffer(char* data, size_t count, size_t& done) const
+    {
+        if (position >= start) return ReadFromDisk(data, count, position, done);
+        count = static_cast<size_t>(std::min<uint64_t>(count, start - position));
+        if (const SystemError error = ReadFromDisk(data, count, position, done)) return error;
+        if (done == 0) std::memset(data, 0, done = count); // a gap behind what the disk has
+        return 0;
+    }
+
     SystemError Read(char* data, size_t count, size_t& done)
     {
         for (done = 0; done < count;) {
@@ -338,8 +407,10 @@ struct File::Impl
                 const size_t at = static_cast<size_t>(position - start);
                 step = std::min(count - done, filled - at);
                 std::memcpy(data + done, buffer.get() + at, step);
+            } else if (StartBufferHere() != 0) {
+                if (const SystemError error = ReadBesideBuffer(data + done, count - done, step)) return error;
+                if (!step) return 0;
             } else {
-                if (const SystemError error = StartBufferHere()) return error;
                 const bool directly = count - done >= BUFFER_SIZE;
                 const SystemError error = directly ? ReadFromDisk(data + done, count - done, position, step)
                                                    : ReadFromDisk(buffer.get(), BUFFER_SIZE, position, filled);
@@ -444,6 +515,16 @@ bool File::IsReadByOthers() const
     return m_impl && IsHeldByOthers(m_impl->Descriptor(), LOCK_USES, READING);
 }
 
+bool File::MayBeReadByOthers() const
+{
+    return m_impl && AskLock(m_impl->Descriptor(), LOCK_USES, READING).value_or(true);
+}
+
+File::AtPath File::LookAtPath() const
+{
+    return m_impl ? LookAt(m_impl->path, m_impl->Descriptor()) : AtPath::Nothing;
+}
+
 SystemError File::Read(void* data, size_t count, size_t& done)
 {
     done = 0;
@@ -505,15 +586,17 @@ ReplacingFile::~ReplacingFile()
 SystemError ReplacingFile::Open(std::string_view path)
 {
     Drop();
-    m_target = FollowLinks(std::string(path));
+    m_path = path;
+    m_target = FollowLinks(m_path);
     FileStatus old;
     const bool exists = GetFileStatus(m_target, old) == 0;
     if (exists && (old.isFolder || old.isReadOnly)) return EACCES;
 
+    RemoveAbandonedSiblings(Path::Folder(m_target));
     std::random_device random;
     SystemError error = 0;
     do {
-        m_temporary = Path::Join(Path::Folder(m_target), FormatText(".~qv%08x.tmp", {random()}));
+        m_temporary = Path::Join(Path::Folder(m_target), MakeSiblingName(random()));
         error = m_file.CreateNew(m_temporary, File::Share::Read, exists);
     } while (error == EEXIST);
     if (error) m_temporary.clear();
@@ -522,15 +605,36 @@ SystemError ReplacingFile::Open(std::string_view path)
     return error;
 }
 
+// The new file is held until it has its name, so that nobody takes it for abandoned.
+SystemError ReplacingFile::TakePlace(const File& kept)
+{
+    if (!m_file.IsOpen()) return EBADF;
+    if (m_file.m_impl->failure) return m_file.m_impl->failure;
+    if (const SystemError error = m_file.Sync()) return error;
+    Holding old;
+    if (!kept.IsOpen() || LookAt(m_target, kept.m_impl->Descriptor()) != File::AtPath::ThisFile)
+        if (const SystemError error = old.Claim(m_target); error && error != ENOENT) return error;
+    if (IsFaultDue()) return Fault(EIO);
+    if (rename(m_temporary.c_str(), m_target.c_str()) != 0) return errno;
+    m_temporary.clear();
+    SyncFolder(Path::Folder(m_target));
+    return 0;
+}
+
 SystemError ReplacingFile::Commit()
 {
-    if (m_temporary.empty()) return EBADF;
-    SystemError error =
-        m_file.IsOpen() ? m_file.m_impl->failure : m_file.Open(m_temporary, File::Access::Read, File::Share::All);
-    if (!error) error = m_file.Sync();
-    if (!error) error = m_file.Close();
-    if (!error) error = RenameOver(m_temporary, m_target);
-    if (!error) m_temporary.clear();
+    const SystemError error = TakePlace(File());
+    Drop();
+    return error;
+}
+
+SystemError ReplacingFile::CommitAndKeep(File& file)
+{
+    const SystemError error = TakePlace(file);
+    if (!error) {
+        file.m_impl = std::move(m_file.m_impl);
+        file.m_impl->path = m_path;
+    }
     Drop();
     return error;
 }

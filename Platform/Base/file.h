@@ -47,8 +47,17 @@ public:
 
     bool IsOpen() const;
     const std::string& Path() const;
-    // By another program or through another object of this class.
+    // By another program or through another object of this class. Where there are no locks that is not known.
     bool IsReadByOthers() const;
+    bool MayBeReadByOthers() const;
+    // What the path leads to by now: programs that know nothing of our rules remove and replace open files.
+    enum class AtPath
+    {
+        ThisFile,
+        Nothing,
+        AnotherFile
+    };
+    AtPath LookAtPath() const;
 
     // Fewer bytes than asked for means the end of the file.
     [[nodiscard]] SystemError Read(void* data, size_t count, size_t& done);
@@ -83,16 +92,21 @@ public:
     ReplacingFile(const ReplacingFile&) = delete;
     ReplacingFile& operator=(const ReplacingFile&) = delete;
 
-    // A link is followed first; the new file gets the access rights of the old one.
+    // A link is followed first; the new file gets the access rights of the old one. What programs that ended in the
+    // middle of such a save have left in the folder is removed.
     [[nodiscard]] SystemError Open(std::string_view path);
-    // What to write to. Close it early only to let others read the new file before Commit.
     File& Out() { return m_file; }
     [[nodiscard]] SystemError Commit();
+    // The same, and `file` is the new one from then on, still open; after a failure it is as it was. When it is the
+    // file that is replaced, those who read it go on with what they have.
+    [[nodiscard]] SystemError CommitAndKeep(File& file);
 
 private:
+    SystemError TakePlace(const File& kept);
     void Drop();
 
     File m_file;
+    std::string m_path; // as it was given
     std::string m_target;
     std::string m_temporary;
 };
@@ -126,7 +140,8 @@ namespace FileFault {
 enum class Effect
 {
     Fail,
-    StopProcess // with exit status 99
+    KeepFailing, // and so does every one after it
+    StopProcess  // with exit status 99
 };
 void Arm(int n, Effect effect);
 // False when fewer than n operations happened.

@@ -38,6 +38,20 @@ void Print(std::string& out, const std::string& format, Arguments... arguments)
 #pragma GCC diagnostic pop
 }
 
+// The one place where exponents are written: they have three digits, as in the files that other programs read.
+void PrintReal(std::string& out, const std::string& flags, int width, const std::string& conversion, double value)
+{
+    std::string text;
+    Print(text, "%" + flags + "*" + conversion, width, value);
+    const size_t letter = text.find_first_of("eE");
+    if (letter != text.npos && text.find_last_not_of(' ') == letter + 3) {
+        text.clear();
+        Print(text, "%" + flags + "*" + conversion, std::max(width - 1, 0), value);
+        text.insert(text.find_first_of("eE") + 2, 1, '0');
+    }
+    out += text;
+}
+
 class Formatter
 {
 public:
@@ -123,10 +137,7 @@ private:
             WriteText(c, value.text, is("s") ? c.precision : -1);
             break;
         case FormatValue::Real:
-            if (is("fFeEgG"))
-                Print(m_out, format + precision + c.letter, value.real);
-            else
-                Print(m_out, format + "g", value.real);
+            PrintReal(m_out, c.flags, c.width, is("fFeEgG") ? precision + c.letter : "g", value.real);
             break;
         default:
             if (is("c"))

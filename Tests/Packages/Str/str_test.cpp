@@ -145,8 +145,8 @@ TEST(Str, WritesNumbers)
     EXPECT_EQ(Number(1234567.891, 2), "1,234,567.89");
     EXPECT_EQ(Number(-1234, 0), "-1,234");
     EXPECT_EQ(Number(9999999, 12), "9,999,999.000000000");
-    EXPECT_EQ(Number(1e7, 9), "1.000000000e+07");
-    EXPECT_EQ(Number(1e16, 0), "1e+16");
+    EXPECT_EQ(Number(1e7, 9), "1.000000000e+007");
+    EXPECT_EQ(Number(1e16, 0), "1e+016");
 
     // Against the C library, with the commas put in by hand.
     std::mt19937_64 random(3);
@@ -196,7 +196,7 @@ TEST(Double, CutsDecimals)
         const char* text;
         int32_t decimals;
     } cases[] = {
-        {1.239, 2, "1.23", 2}, {2.5, 5, "2.5", 1}, {3, 5, "3", 0}, {-0.001, 2, "0", 0}, {1e-20, 5, "1E-20", 0}};
+        {1.239, 2, "1.23", 2}, {2.5, 5, "2.5", 1}, {3, 5, "3", 0}, {-0.001, 2, "0", 0}, {1e-20, 5, "1E-020", 0}};
     for (const auto& each : cases) {
         GDouble_Format format(each.most);
         CString text;
