@@ -33,7 +33,7 @@ ErrorCode ParseInterval(const CString& text, GBand<double>& band)
     CString &low = fields[0], &high = fields[1];
     GStr_TrimRight(high);
     const bool closedLow = low.StartsWith("["), closedHigh = high.EndsWith("]");
-    if ((!closedLow && !low.StartsWith("(")) || (!closedHigh && !high.EndsWith(")"))) return GLOG_FAIL(5000);
+    if ((!closedLow && !low.StartsWith("(")) || (!closedHigh && !high.EndsWith(")"))) return GLOG_FAIL(ERROR_FAILED);
     low.Delete(0);
     high.Truncate(high.GetLength() - 1);
     if (!low.IsEmpty()) GLOG_TRY(band.SetLow(closedLow ? GBandEnd::Closed : GBandEnd::Open, ReadLeadingNumber(low)));
@@ -45,12 +45,12 @@ ErrorCode ParseInterval(const CString& text, GBand<double>& band)
 ErrorCode ParseRelation(const CString& text, GBand<double>& band)
 {
     const bool above = text.StartsWith(">"), below = text.StartsWith("<"), equal = text.StartsWith("=");
-    if (!above && !below && !equal) return GLOG_FAIL(5000);
+    if (!above && !below && !equal) return GLOG_FAIL(ERROR_FAILED);
     const bool closed = equal || text.Mid(1, 1) == "=";
     double bound = 0;
     bool valid = false;
     GStr_ToDouble(text.Mid(closed && !equal ? 2 : 1), bound, valid);
-    if (!valid) return GLOG_FAIL(5000);
+    if (!valid) return GLOG_FAIL(ERROR_FAILED);
     const GBandEnd end = closed ? GBandEnd::Closed : GBandEnd::Open;
     if (!below) GLOG_TRY(band.SetLow(end, bound));
     if (!above) GLOG_TRY(band.SetHigh(end, bound));

@@ -169,11 +169,12 @@ void PFildlg_Dialog::Go(const std::string& folder)
     const std::string from = m_folder, selected = GetSelectedName();
     m_folder = folder;
     m_entries = std::move(entries);
+    m_typedFolder.clear();
 
     auto& around = Item<CComboBox>(IDC_FILE_FOLDER);
     around.ResetContent();
     m_around.clear();
-    for (std::string path = folder;; path = Path::Full(path + "/..")) {
+    for (std::string path = folder;; path = Path::Full(Path::Folder(path))) {
         around.AddPath(path);
         m_around.push_back(path);
         if (path == "/") break;
@@ -184,7 +185,7 @@ void PFildlg_Dialog::Go(const std::string& folder)
     if (from == folder)
         ShowFiles(selected);
     else // coming out of a folder, it is the one to go on from
-        ShowFiles(Path::Full(from + "/..") == folder ? std::string(Path::Name(from)) : std::string());
+        ShowFiles(Path::Full(Path::Folder(from)) == folder ? std::string(Path::Name(from)) : std::string());
 }
 
 void PFildlg_Dialog::ShowFiles(const std::string& selected)
@@ -228,7 +229,7 @@ void PFildlg_Dialog::OnFolderChosen()
 
 void PFildlg_Dialog::OnUp()
 {
-    Go(Path::Full(m_folder + "/.."));
+    Go(Path::Full(Path::Folder(m_folder)));
 }
 
 void PFildlg_Dialog::OnPlace(const CNotification& notification)
@@ -266,11 +267,12 @@ void PFildlg_Dialog::SuggestName()
 {
     const std::string folder(Path::Folder(m_typed));
     const std::string_view beginning = Path::Name(m_typed);
-    std::vector<PFildlg_Entry> entries;
-    if (beginning.empty() ||
-        (!folder.empty() && PFildlg_ReadFolder(PFildlg_ReadPath(folder, m_folder), m_pattern, entries) != 0))
-        return;
-    const PFildlg_Entry* const found = PFildlg_FindEntry(folder.empty() ? m_entries : entries, beginning);
+    if (beginning.empty()) return;
+    if (!folder.empty() && folder != m_typedFolder) {
+        m_typedFolder = folder;
+        (void)PFildlg_ReadFolder(PFildlg_ReadPath(folder, m_folder), m_pattern, m_typedEntries); // else it has none
+    }
+    const PFildlg_Entry* const found = PFildlg_FindEntry(folder.empty() ? m_entries : m_typedEntries, beginning);
     if (found) Item<CEdit>(IDC_FILE_NAME).Suggest(folder + found->name);
 }
 

@@ -70,6 +70,8 @@ private:
     std::string m_typed; // in the name field, before its last change
     std::string m_path;
     std::vector<PFildlg_Entry> m_entries;
+    std::string m_typedFolder; // as it stands before the name that is being typed, and what is in it
+    std::vector<PFildlg_Entry> m_typedEntries;
     std::vector<std::string> m_places, m_around; // the folders behind the rows of both lists
     const PFildlg_Entry* m_selected = nullptr;   // in the list, since something was typed
     PFildlg_Column m_column = PFildlg_Column::Name;

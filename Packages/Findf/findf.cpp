@@ -8,6 +8,16 @@
 #include <algorithm>
 #include <fnmatch.h>
 
+bool GFindf_Matches(const std::string& pattern, const std::string& name)
+{
+    std::string escaped;
+    for (const char c : pattern) {
+        if (c == '[' || c == '\\') escaped += '\\';
+        escaped += c;
+    }
+    return fnmatch(escaped.c_str(), name.c_str(), FNM_CASEFOLD) == 0;
+}
+
 ErrorCode GFindf_FileFinder::SetPattern(const std::string& pattern)
 {
     GLOG_TRY(GFnutil_GetExtension(pattern, m_extension));
@@ -29,6 +39,7 @@ ErrorCode GFindf_FileFinder::FindFirst(GFstat_FileStatus& status, bool& found)
     // A folder that is missing holds no files.
     if (ListFolder(m_folder, m_names) != 0) m_names.clear();
     std::ranges::sort(m_names);
+    std::ranges::stable_partition(m_names, [&](const std::string& name) { return name == m_pattern; });
     GLOG_TRY(FindNext(status, found));
     return 0;
 }
@@ -53,7 +64,7 @@ bool GFindf_FileFinder::Matches(const std::string& name) const
 {
     std::string extension;
     if (GFnutil_GetExtension(name, extension) != 0 || !Ascii::EqualNoCase(extension, m_extension)) return false;
-    return fnmatch(m_pattern.c_str(), name.c_str(), FNM_NOESCAPE | FNM_CASEFOLD) == 0;
+    return GFindf_Matches(m_pattern, name);
 }
 
 uint32_t GFindf_FileFinder::AttributesOf(const std::string& name, const FileStatus& file)

@@ -6,8 +6,12 @@
 #include <string>
 #include <vector>
 
-// Walks the files of a folder that match a pattern ("data/*.qvt"), in the order of their names. A file's extension
-// must equal that of the pattern letter by letter, so that wildcards serve in front of the last "." only.
+// Only "*" and "?" are wildcards; letter case does not count.
+bool GFindf_Matches(const std::string& pattern, const std::string& name);
+
+// Walks the files of a folder that match a pattern ("data/*.qvt"), in the order of their names, but one that has
+// exactly the name first. A file's extension must equal that of the pattern letter by letter, so that wildcards serve
+// in front of the last "." only.
 class GFindf_FileFinder
 {
 public:

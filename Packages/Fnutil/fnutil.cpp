@@ -1,5 +1,6 @@
 #include "Packages/Fnutil/fnutil.h"
 
+#include "Include/function.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
 #include "Packages/Nfile/nfile.h"
@@ -61,14 +62,14 @@ bool IsKept(char c)
     return VARIANTS.find(Ascii::ToUpper(c)) != VARIANTS.npos || c == '~' || c == '-';
 }
 
-// Varies the name from the character at `position` on until the path made of the three parts is free: its last
-// character first, then the last two, and so on.
-bool FindFree(const std::string& folder, std::string& name, const std::string& extension, size_t position)
+// Varies the name from the character at `position` on until it is free: its last character first, then the last two,
+// and so on.
+bool FindFree(std::string& name, size_t position, FunctionRef<bool()> isFree)
 {
     const std::string before = name;
     for (size_t variant = 0;; ++variant) {
-        if (!FileExists(folder + name + extension)) return true;
-        if (position + 1 < name.size() && FindFree(folder, name, extension, position + 1)) return true;
+        if (isFree()) return true;
+        if (position + 1 < name.size() && FindFree(name, position + 1, isFree)) return true;
         if (variant == VARIANTS.size() || position >= name.size()) break;
         name[position] = VARIANTS[variant];
     }
@@ -184,14 +185,14 @@ ErrorCode GFnutil_GetTypeOfExtension(std::string_view extension, int32_t& type, 
     const FileType* const row = OfExtension(extension);
     type = row ? row->type : GFnutil_Text;
     found = row != nullptr;
-    return found ? 0 : GLOG_FAIL(11592);
+    return found ? 0 : GLOG_FAIL(ERROR_UNKNOWN_FILE_TYPE);
 }
 
 ErrorCode GFnutil_GetFileType(const std::string& path, int32_t& type)
 {
     bool found = false;
     GLOG_TRY(GFnutil_FindFileType(path, type, found));
-    return found ? 0 : GLOG_FAIL(11592);
+    return found ? 0 : GLOG_FAIL(ERROR_UNKNOWN_FILE_TYPE);
 }
 
 ErrorCode GFnutil_FindFileType(const std::string& path, int32_t& type, bool& found)
@@ -238,7 +239,14 @@ ErrorCode GFnutil_MakeUniqueFileName(const std::string& path, std::string& uniqu
     const std::string extension = path.substr(std::min(ExtensionPoint(path), path.size()));
     std::string name = path.substr(folder.size(), path.size() - folder.size() - extension.size());
     GLOG_TRY(GFnutil_ReplaceInvalidChars(name, '_'));
-    while (!FindFree(folder, name, extension, 0)) {
+    // With thousands of variants one list is quicker than asking for each. The file system has the last word: it may
+    // not tell letter case apart.
+    std::vector<std::string> taken;
+    if (FileExists(folder + name + extension) && ListFolder(folder, taken) == 0) std::ranges::sort(taken);
+    const auto isFree = [&] {
+        return !std::ranges::binary_search(taken, name + extension) && !FileExists(folder + name + extension);
+    };
+    while (!FindFree(name, 0, isFree)) {
         if (name.size() >= MOST_NAME) return GLOG_FAIL(11596);
         name += '1';
     }

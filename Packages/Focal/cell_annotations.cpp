@@ -14,7 +14,7 @@ namespace {
 // 5000 for a cell that the table does not have.
 ErrorCode LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block)
 {
-    if (cell >> PFOCAL_BLOCK_BITS >= PFocal_CellBlockCount(table)) return GLOG_FAIL(5000);
+    if (cell >> PFOCAL_BLOCK_BITS >= PFocal_CellBlockCount(table)) return GLOG_FAIL(ERROR_FAILED);
     return block.Load(table, cell >> PFOCAL_BLOCK_BITS);
 }
 
@@ -53,7 +53,7 @@ ErrorCode GFocal_MissingValueSet::GetCellMissingValue(uint32_t cell, bool& missi
 ErrorCode GFocal_MissingValueSet::SetCellMissingValue(uint32_t cell, const GFocal_Definition& definition)
 {
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
-        if (!definition) return GLOG_FAIL(5008);
+        if (!definition) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
         int32_t code = 0;
         GLOG_TRY(definition->GetId(code));
         if (code < 1 || code > m_texts->GetCount()) return GLOG_FAIL(5675);
@@ -161,7 +161,7 @@ void GFocal_CellFootnotes::Clear()
 
 ErrorCode GFocal_CellFootnotes::Set(size_t cell, std::span<const uint8_t> numbers)
 {
-    if (cell >= m_entries.size() || numbers.size() > MostNumbers) return GLOG_FAIL(5000);
+    if (cell >= m_entries.size() || numbers.size() > MostNumbers) return GLOG_FAIL(ERROR_FAILED);
     m_entries[cell] = numbers.empty() ? 0 : static_cast<uint32_t>(m_numbers.size() << 4 | numbers.size());
     m_numbers.insert(m_numbers.end(), numbers.begin(), numbers.end());
     return 0;
@@ -188,12 +188,39 @@ namespace {
 
 using Numbers = std::vector<uint8_t>;
 
+// The table as long as its cells keep their numbers. After a dimension has grown they name other cells: 5589, as for a
+// table that was closed.
+class CellNumbering
+{
+public:
+    explicit CellNumbering(const PFocal_Table& table) : m_opening(table), m_bits(BitsOf(table)) {}
+
+    ErrorCode Call(GFocal_LockMode mode, FunctionRef<ErrorCode(PFocal_Table& table)> body) const
+    {
+        return m_opening.Call(mode, [&](PFocal_Table& table) {
+            return BitsOf(table) == m_bits ? body(table) : GLOG_FAIL(ERROR_NO_SUCH_TABLE);
+        });
+    }
+
+private:
+    using Bits = std::array<int32_t, PFOCAL_MOST_DIMENSIONS>;
+    static Bits BitsOf(const PFocal_Table& table)
+    {
+        Bits bits{};
+        std::ranges::transform(table.dimensions, bits.begin(), &PFocal_Dimension::Bits);
+        return bits;
+    }
+
+    PFocal_Opening m_opening;
+    Bits m_bits;
+};
+
 // The footnotes of one cell as a list. It keeps nothing: what it answers is read from the table, what changes is
 // written at once.
 class CellFootnoteList : public GArray_PointerArray<GSval_Value>
 {
 public:
-    CellFootnoteList(const PFocal_Opening& opening, uint32_t cell) : m_opening(opening), m_cell(cell) {}
+    CellFootnoteList(const CellNumbering& numbering, uint32_t cell) : m_numbering(numbering), m_cell(cell) {}
 
     ErrorCode GetCount(uint32_t& count) const override
     {
@@ -205,7 +232,7 @@ public:
     ErrorCode GetAt(uint32_t index, GFocal_Definition& footnote) const override
     {
         return Read([&](PFocal_Table& table, const Numbers& numbers) -> ErrorCode {
-            if (index >= numbers.size()) return GLOG_FAIL(5029);
+            if (index >= numbers.size()) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
             return table.annotations->footnoteSet->GetFootnote(numbers[index], footnote);
         });
     }
@@ -231,14 +258,14 @@ public:
     ErrorCode Insert(uint32_t index, const GFocal_Definition& footnote) override
     {
         return Edit([&](PFocal_Table& table, Numbers& numbers) -> ErrorCode {
-            if (index > numbers.size()) return GLOG_FAIL(5029);
+            if (index > numbers.size()) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
             return Place(table, numbers, index, footnote);
         });
     }
     ErrorCode SetAt(uint32_t index, const GFocal_Definition& footnote) override
     {
         return Edit([&](PFocal_Table& table, Numbers& numbers) -> ErrorCode {
-            if (index >= numbers.size()) return GLOG_FAIL(5029);
+            if (index >= numbers.size()) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
             numbers.erase(numbers.begin() + index); // which may be this very footnote
             return Place(table, numbers, index, footnote);
         });
@@ -246,8 +273,8 @@ public:
     ErrorCode Remove(uint32_t index, uint32_t count) override
     {
         return Edit([&](PFocal_Table&, Numbers& numbers) -> ErrorCode {
-            if (index >= numbers.size() || count > numbers.size() - index) return GLOG_FAIL(5029);
-            if (count == 0) return GLOG_FAIL(5500);
+            if (index >= numbers.size() || count > numbers.size() - index) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
+            if (count == 0) return GLOG_FAIL(ERROR_COUNT_IS_ZERO);
             numbers.erase(numbers.begin() + index, numbers.begin() + index + count);
             return 0;
         });
@@ -262,7 +289,7 @@ public:
     ErrorCode Truncate(uint32_t count) override
     {
         return Edit([&](PFocal_Table&, Numbers& numbers) -> ErrorCode {
-            if (count >= numbers.size()) return GLOG_FAIL(5029);
+            if (count >= numbers.size()) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
             numbers.resize(count);
             return 0;
         });
@@ -279,13 +306,13 @@ public:
         });
     }
 
-    ErrorCode Reset() override { return GLOG_FAIL(5012); }
-    ErrorCode Clone(GPtr_Object*&) const override { return GLOG_FAIL(5012); }
+    ErrorCode Reset() override { return GLOG_FAIL(ERROR_NOT_SUPPORTED); }
+    ErrorCode Clone(GPtr_Object*&) const override { return GLOG_FAIL(ERROR_NOT_SUPPORTED); }
 
 private:
     ErrorCode Read(FunctionRef<ErrorCode(PFocal_Table& table, const Numbers& numbers)> read) const
     {
-        return m_opening.Read([&](PFocal_Table& table) -> ErrorCode {
+        return m_numbering.Call(GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
             Numbers numbers;
             GLOG_TRY(GetNumbers(table, m_cell, numbers));
             return read(table, numbers);
@@ -293,7 +320,7 @@ private:
     }
     ErrorCode Edit(FunctionRef<ErrorCode(PFocal_Table& table, Numbers& numbers)> edit)
     {
-        return m_opening.Write([&](PFocal_Table& table) -> ErrorCode {
+        return m_numbering.Call(GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
             Numbers numbers;
             GLOG_TRY(GetNumbers(table, m_cell, numbers));
             GLOG_TRY(edit(table, numbers));
@@ -305,12 +332,12 @@ private:
         if (!table.annotations->footnoteSet->Contains(footnote)) return GLOG_FAIL(5674);
         int32_t number = 0;
         GLOG_TRY(footnote->GetId(number));
-        if (std::ranges::find(numbers, number) != numbers.end()) return GLOG_FAIL(5501);
+        if (std::ranges::find(numbers, number) != numbers.end()) return GLOG_FAIL(ERROR_ALREADY_IN_ARRAY);
         numbers.insert(numbers.begin() + static_cast<std::ptrdiff_t>(index), static_cast<uint8_t>(number));
         return 0;
     }
 
-    PFocal_Opening m_opening;
+    CellNumbering m_numbering;
     uint32_t m_cell;
 };
 
@@ -319,7 +346,7 @@ class CellFootnoteLists : public GFocal_CellFootnoteLists
 {
 public:
     CellFootnoteLists(const PFocal_Table& table, std::vector<uint32_t> cells, GFocal_CellFootnotes footnotes)
-        : m_opening(table), m_cells(std::move(cells)), m_footnotes(std::move(footnotes))
+        : m_numbering(table), m_cells(std::move(cells)), m_footnotes(std::move(footnotes))
     {
     }
 
@@ -333,7 +360,7 @@ public:
     ErrorCode GetCellFootnotes(uint32_t cell, bool& has,
                                GPtr_SmartPointer<GFocal_DefinitionCollector>& footnotes) const override
     {
-        if (cell >= m_footnotes.GetCellCount()) return GLOG_FAIL(5029);
+        if (cell >= m_footnotes.GetCellCount()) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         has = false;
         if (m_cells.empty()) {
             GPtr_SmartPointer<GMemarr_PointerArray<GSval_Value>> none;
@@ -341,7 +368,7 @@ public:
             return footnotes.Assign(none.GetObject());
         }
         GPtr_SmartPointer<CellFootnoteList> list;
-        GLOG_TRY(list.Create(m_opening, m_cells[cell]));
+        GLOG_TRY(list.Create(m_numbering, m_cells[cell]));
         uint32_t count = 0; // another list may have changed it since the cells were read
         GLOG_TRY(list->GetCount(count));
         has = count != 0;
@@ -349,7 +376,7 @@ public:
     }
 
 private:
-    PFocal_Opening m_opening;
+    CellNumbering m_numbering;
     std::vector<uint32_t> m_cells;
     GFocal_CellFootnotes m_footnotes;
 };

@@ -54,7 +54,7 @@ ErrorCode CloseTable(PFocal_Table& table, bool save)
         if (table.writtenBack && first == 0) attempt(CompactWhenHollow(table));
     }
     if (save && first == 0) attempt(GIfile_Close(table.file)); // half a table never takes the place of a whole one
-    if (table.lock.IsHeld()) (void)GLOG_FAIL(5000);
+    if (table.lock.IsHeld()) (void)GLOG_FAIL(ERROR_FAILED);
     PFocal_TheEngine().tables.Release(table.slot);
     return first == 0 ? 0 : GLOG_FAIL(first);
 }
@@ -235,7 +235,7 @@ ErrorCode GFocal_RenameTable(GFocal_Handle handle, std::string_view path, bool r
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         const PFocal_Table* const open = PFocal_TheEngine().tables.FindByPath(path);
-        if ((open && open != &table) || (!replace && FileExists(path))) return GLOG_FAIL(5585);
+        if ((open && open != &table) || (!replace && FileExists(path))) return GLOG_FAIL(ERROR_TABLE_IS_OPEN);
         GLOG_TRY(WriteEverything(table)); // the container saves itself on the way: it must hold a whole table
         GLOG_TRY(GIfile_Rename(table.file.get(), path, replace));
         table.path = path;

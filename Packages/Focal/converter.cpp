@@ -114,7 +114,7 @@ ErrorCode CountCandidates(const PFocal_PeriodMap& map, int32_t& count)
         GLOG_TRY(GJdate_FromDayNumber(map.lastDate, lastYear, month, day));
         count = (lastYear - firstYear + 2) * map.target;
     }
-    return count > MostPeriods ? GLOG_FAIL(5000) : 0;
+    return count > MostPeriods ? GLOG_FAIL(ERROR_FAILED) : 0;
 }
 
 // The first day of each candidate; NoDay behind the table's last date.
@@ -138,7 +138,7 @@ ErrorCode Convert(PFocal_PeriodMap& map, const std::vector<Period>& periods)
     const int32_t target = map.target;
     if (target != GJDATE_ANNUAL && target != GJDATE_SEMIANNUAL && target != GJDATE_QUARTERLY &&
         target != GJDATE_MONTHLY && target != GJDATE_WEEKLY)
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     if (periods.empty()) {
         map.firstDays = {NoDay};
         map.starts = {0, 0};
@@ -158,7 +158,7 @@ ErrorCode Convert(PFocal_PeriodMap& map, const std::vector<Period>& periods)
     for (const Period& period : periods) {
         int32_t place = 0;
         GLOG_TRY(counter.Count(period.day, place));
-        if (place < 0 || place >= count) return GLOG_FAIL(5000);
+        if (place < 0 || place >= count) return GLOG_FAIL(ERROR_FAILED);
         places.push_back(place);
         highest = std::max(highest, place);
         int32_t& first = map.firstDays[static_cast<size_t>(place)];
@@ -184,7 +184,7 @@ ErrorCode LineUp(PFocal_PeriodMap& map, const std::vector<Period>& periods, int3
     for (const Period& period : periods) {
         int32_t count = 0;
         GLOG_TRY(GJdate_CountPeriods(map.firstDate, period.day, map.periodicity, map.fiscalMonth, count));
-        if (count < 1 || count > MostPlaces) return GLOG_FAIL(5000);
+        if (count < 1 || count > MostPlaces) return GLOG_FAIL(ERROR_FAILED);
         const auto place = static_cast<size_t>(count) - 1;
         if (place >= map.itemAt.size()) map.itemAt.resize(place + 1, -1);
         map.itemAt[place] = period.item;

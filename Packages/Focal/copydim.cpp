@@ -17,11 +17,12 @@ ErrorCode CheckPlace(const PFocal_Table& target, int32_t place, const PFocal_Dim
     int32_t bits = copied.Bits();
     for (int32_t other = 0; other < count; ++other)
         if (other != place) bits += target.Dimension(other).Bits();
-    if (bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_COPY_TOO_MANY_CELLS, 5622));
-    if (place > count) return GLOG_FAIL(5000);
-    if (place == count && count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
-    if (place == count && PFocal_HasTimeSeries(target)) return GLOG_FAIL(5634);
-    return target.HasData() ? GLOG_FAIL(5628) : 0; // its cells would lie elsewhere
+    if (bits > PFOCAL_MOST_CELL_BITS)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_COPY_TOO_MANY_CELLS, ERROR_TOO_MANY_CELLS));
+    if (place > count) return GLOG_FAIL(ERROR_FAILED);
+    if (place == count && count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TOO_MANY_DIMENSIONS);
+    if (place == count && PFocal_HasTimeSeries(target)) return GLOG_FAIL(ERROR_NO_SUCH_DIMENSION);
+    return target.HasData() ? GLOG_FAIL(ERROR_TABLE_HAS_DATA) : 0; // its cells would lie elsewhere
 }
 
 // Into the scratch subfile first: a copy that breaks off harms nothing.
@@ -45,7 +46,11 @@ class DimensionCopy
 public:
     // The original may be a dimension of the same table, whose places move: it is kept as it was.
     DimensionCopy(PFocal_Table& target, int32_t place, const PFocal_Table& source, int32_t sourceDimension)
-        : m_target(target), m_place(place), m_source(source), m_from(source.Dimension(sourceDimension))
+        : m_target(target),
+          m_place(place),
+          m_source(source),
+          m_from(source.Dimension(sourceDimension)),
+          m_converted(source.ViewsPeriods(sourceDimension))
     {
     }
 
@@ -55,12 +60,10 @@ public:
         const bool isNew = m_place == count;
         const bool isSeries = m_from.type == GFOCAL_TIME_SERIES_DIMENSION;
         const bool staysSeries = isSeries && m_place >= count - 1 && !PFocal_HasTimeSeries(m_target);
-        if (isNew) {
+        if (isNew)
             m_target.dimensions.emplace_back();
-        } else {
-            GLOG_TRY(m_target.RenumberMapLinks(m_place, false)); // the maps of the old dimension go,
-            GLOG_TRY(m_target.RenumberMapLinks(m_place, true));  // the later ones keep theirs
-        }
+        else
+            GLOG_TRY(PFocal_DropMaps(m_target, m_place));
         m_target.changed = true;
         TakeState();
         GLOG_TRY(FitLanguages());
@@ -209,16 +212,15 @@ private:
     // What is hidden of a converted time series are periods of that view, not items.
     void CopyView()
     {
-        const bool converted = m_from.type == GFOCAL_TIME_SERIES_DIMENSION &&
-                               m_source.view.periodicity != m_source.information.periodicity;
         m_target.ResetViewDimension(m_place);
-        if (m_target.HasCells() && m_source.HasCells() && !converted) State().view = m_from.view;
+        if (m_target.HasCells() && m_source.HasCells() && !m_converted) State().view = m_from.view;
     }
 
     PFocal_Table& m_target;
     const int32_t m_place;
     const PFocal_Table& m_source;
     const PFocal_Dimension m_from;
+    const bool m_converted; // in the source's stored view
 };
 
 ErrorCode CopyDimension(PFocal_Table& target, int32_t place, PFocal_Table& source, int32_t sourceDimension)
@@ -240,7 +242,7 @@ ErrorCode GFocal_CopyDimension(GFocal_Handle source, int32_t sourceDimension, GF
     return PFocal_Call(source, lock, [&](PFocal_Table& from) {
         return PFocal_Call(target, GFocal_LockMode::Write, [&](PFocal_Table& to) -> ErrorCode {
             GLOG_TRY(from.CheckDimension(sourceDimension));
-            if (dimension < 0) return GLOG_FAIL(5634);
+            if (dimension < 0) return GLOG_FAIL(ERROR_NO_SUCH_DIMENSION);
             return CopyDimension(to, dimension, from, sourceDimension);
         });
     });

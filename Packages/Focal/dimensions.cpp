@@ -27,7 +27,7 @@ ErrorCode CheckName(const CString& name)
 
 ErrorCode CheckDescription(const CString& text)
 {
-    return text.GetLength() < 50 ? 0 : GLOG_FAIL(5595);
+    return text.GetLength() < 50 ? 0 : GLOG_FAIL(ERROR_TEXT_TOO_LONG);
 }
 
 bool IsNameOfAnother(const PFocal_Table& table, int32_t dimension, const CString& name)
@@ -195,7 +195,7 @@ ErrorCode GFocal_GetViewSlotCount(GFocal_Handle handle, int32_t dimension, int32
         count = state.Slots();
         if (state.type != GFOCAL_TIME_SERIES_DIMENSION || information.periodicity <= 1) return 0;
         const auto own = std::ranges::find(PFOCAL_PERIODICITIES, information.periodicity);
-        if (own == PFOCAL_PERIODICITIES.end()) return GLOG_FAIL(5000);
+        if (own == PFOCAL_PERIODICITIES.end()) return GLOG_FAIL(ERROR_FAILED);
         int32_t periods = 0; // of the next longer kind: the most that a view can make
         GLOG_TRY(GJdate_CountPeriods(information.firstDate, information.lastDate, own[-1], 1, periods));
         count = std::max(count, periods + 1);
@@ -234,8 +234,8 @@ ErrorCode CreateDimension(PFocal_Table& table, const CString& name, int32_t posi
 {
     const int32_t count = table.DimensionCount();
     const int32_t end = PFocal_HasTimeSeries(table) ? count - 1 : count; // a time series stands last
-    if (position < 0 || position > end) return GLOG_FAIL(5634);
-    if (count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5591);
+    if (position < 0 || position > end) return GLOG_FAIL(ERROR_NO_SUCH_DIMENSION);
+    if (count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TOO_MANY_DIMENSIONS);
     GLOG_TRY(CheckName(name));
 
     for (int32_t later = PFOCAL_FIRST_DIMENSION + count; later > PFOCAL_FIRST_DIMENSION + position; --later)
@@ -263,7 +263,8 @@ ErrorCode CreateDimension(PFocal_Table& table, const CString& name, int32_t posi
 
 ErrorCode DeleteDimension(PFocal_Table& table, int32_t dimension)
 {
-    if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
+    if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(ERROR_TABLE_HAS_DATA);
+    GLOG_TRY(PFocal_DropMaps(table, dimension));
     GLOG_TRY(CloseGap(table, dimension));
     table.RemoveViewDimension();
     GLOG_TRY(table.RenumberMapLinks(dimension, false));
@@ -281,10 +282,11 @@ ErrorCode GFocal_CheckDimensionDefinition(GFocal_Handle handle, int32_t dimensio
         GLOG_TRY(CheckName(name));
         GLOG_TRY(CheckDescription(description));
         if (type == GFOCAL_NORMAL_DIMENSION || type == GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
-        if (type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
-        if (!PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(6077);
+        if (type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
+        if (!PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
         if (dimension != table.DimensionCount() - (isNew ? 0 : 1)) return GLOG_FAIL(5629);
-        return table.HasFlag(PFOCAL_NO_DATA) ? 0 : GLOG_FAIL(5628); // its cells would belong to no period
+        return table.HasFlag(PFOCAL_NO_DATA) ? 0
+                                             : GLOG_FAIL(ERROR_TABLE_HAS_DATA); // its cells would belong to no period
     });
 }
 
@@ -310,8 +312,9 @@ ErrorCode GFocal_ClearDimension(GFocal_Handle handle, int32_t dimension)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(5628);
+        if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(ERROR_TABLE_HAS_DATA);
         table.changed = true;
+        GLOG_TRY(PFocal_DropMaps(table, dimension));
         GLOG_TRY(GIfile_DeleteSubfile(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension));
         PFocal_Dimension& state = table.Dimension(dimension);
         state = PFocal_Dimension();

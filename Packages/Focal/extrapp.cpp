@@ -250,7 +250,7 @@ ErrorCode ScanNumbers(GFocal_ExtractInfo& extract, GFocal_NumberSource& source, 
 {
     if (extract.recordCount != 0) GLog_LogError(5012);
     GLOG_TRY(source.GetScale(extract.scale));
-    if (extract.scale == 0) return GLOG_FAIL(5000);
+    if (extract.scale == 0) return GLOG_FAIL(ERROR_FAILED);
 
     bool whole = true, anyValue = false, anyMissing = false;
     GLOG_TRY(pass.ForEach<Number>(source, [&](std::span<const Number> numbers) -> ErrorCode {
@@ -290,8 +290,21 @@ public:
         if (m_size != 8) m_missing = std::floor(m_missing);
         return 0;
     }
+    // The first append has settled the type, and the minimum below which a number reads as missing.
+    ErrorCode Check(std::span<const Number> numbers) const
+    {
+        const double limit = m_size == 2 ? 32768.0 : 2147483648.0;
+        for (const auto& [value, missing] : numbers) {
+            const double stored = missing ? m_missing : value / m_scale;
+            const bool fits = m_size == 8 || (IsWhole(stored) && stored > -limit - 1 && stored < limit);
+            if (!fits || (!missing && value < m_table.extract.minimum - 0.00001))
+                return GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE);
+        }
+        return 0;
+    }
     ErrorCode Put(std::span<const Number> numbers)
     {
+        GLOG_TRY(Check(numbers));
         const auto room = static_cast<size_t>(PFocal_CodedExtractBuffer::ComponentSize / m_size);
         for (const auto& [value, missing] : numbers) {
             if (m_numbers.size() == room) GLOG_TRY(Flush());
@@ -331,7 +344,7 @@ private:
 // The records are counted by the codes that follow; until then numbers of an append that failed would pass for theirs.
 ErrorCode WriteNumbers(PFocal_Table& table, GFocal_NumberSource& source, Pass& pass)
 {
-    if (table.extract.numberStorage != 1) return GLOG_FAIL(5000);
+    if (table.extract.numberStorage != 1) return GLOG_FAIL(ERROR_FAILED);
     NumberWriter writer(table);
     GLOG_TRY(writer.Prepare());
     int32_t before = 0;
@@ -346,18 +359,29 @@ ErrorCode WriteNumbers(PFocal_Table& table, GFocal_NumberSource& source, Pass& p
     return GLOG_FAIL(code);
 }
 
+ErrorCode CheckNumbers(PFocal_Table& table, GFocal_NumberSource& source, Pass& pass)
+{
+    NumberWriter writer(table);
+    GLOG_TRY(writer.Prepare());
+    return pass.ForEach<Number>(source, [&](std::span<const Number> numbers) { return writer.Check(numbers); });
+}
+
 ErrorCode AppendNumbers(PFocal_Table& table, uint32_t expected, GFocal_NumberSource& source)
 {
     GFocal_ExtractInfo& extract = table.extract;
     const Writing writing(extract.writingNumbers);
     table.numberBuffer = nullptr;
     const bool undecided = extract.numberStorage == 0;
-    if (undecided) {
+    bool hasNumbers = false; // behind which nothing can be taken back
+    GLOG_TRY(GIfile_ComponentExists(table.file.get(), PFOCAL_EXTRACT_NUMBERS, 0, hasNumbers));
+    const bool scans = undecided || hasNumbers;
+    if (scans) {
         Pass scan(table, GStatus_MessageKind::ReadingRecords, expected);
-        GLOG_TRY(scan.Run(0, 49, [&] { return ScanNumbers(extract, source, scan); }));
+        GLOG_TRY(scan.Run(
+            0, 49, [&] { return undecided ? ScanNumbers(extract, source, scan) : CheckNumbers(table, source, scan); }));
     }
     Pass write(table, GStatus_MessageKind::WritingRecords, expected);
-    const ErrorCode code = write.Run(undecided ? 50 : 0, 100, [&] { return WriteNumbers(table, source, write); });
+    const ErrorCode code = write.Run(scans ? 50 : 0, 100, [&] { return WriteNumbers(table, source, write); });
     if (code != 0 && undecided) extract.numberStorage = 0; // the next append decides again
     return code;
 }
@@ -367,7 +391,7 @@ ErrorCode AppendNumbers(PFocal_Table& table, uint32_t expected, GFocal_NumberSou
 ErrorCode GFocal_AppendCodedExtract(GFocal_Handle handle, uint32_t expectedCount, GFocal_CodeSource& source)
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, const GFocal_ExtractInfo& extract) -> ErrorCode {
-        if (!extract.writable) return GLOG_FAIL(5000);
+        if (!extract.writable) return GLOG_FAIL(ERROR_FAILED);
         if (extract.writingCodes) return GLOG_FAIL(5673);
         return AppendCodes(table, expectedCount, source);
     });
@@ -376,7 +400,7 @@ ErrorCode GFocal_AppendCodedExtract(GFocal_Handle handle, uint32_t expectedCount
 ErrorCode GFocal_AppendNumericExtract(GFocal_Handle handle, uint32_t expectedCount, GFocal_NumberSource& source)
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, const GFocal_ExtractInfo& extract) -> ErrorCode {
-        if (!extract.writable) return GLOG_FAIL(5000);
+        if (!extract.writable) return GLOG_FAIL(ERROR_FAILED);
         if (!table.HasFlag(PFOCAL_NUMERIC_EXTRACT)) return GLOG_FAIL(5638);
         if (extract.writingNumbers) return GLOG_FAIL(5673);
         return AppendNumbers(table, expectedCount, source);

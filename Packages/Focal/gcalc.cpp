@@ -9,6 +9,7 @@
 namespace {
 
 constexpr uint8_t NotCalculable = 1;
+constexpr size_t MostTotals = 1 << 20; // that are kept for rows to come
 
 struct Cell
 {
@@ -222,7 +223,6 @@ public:
         const auto slots = size_t{1} << m_table.dimensions[m_last].Bits();
         m_row.Resize(slots);
         m_stored.Resize(slots);
-        m_totals.resize(slots);
         return 0;
     }
 
@@ -297,18 +297,31 @@ private:
 
     Definition* DefinitionAt(size_t d) const { return m_items[d].defined[static_cast<size_t>(m_at[d])]; }
 
-    // The row is the total of the rows of the members.
+    // The row is the total of the rows of the members. Short rows share a block: those of the item that do are added up
+    // together, when the first one is asked for. The members are complete by then, with all that lies behind them.
     ErrorCode AddUp(size_t d)
     {
-        std::ranges::fill(m_totals, Total());
-        m_member.Resize(m_row.values.size());
-        for (const int32_t member : DefinitionAt(d)->members) {
-            GLOG_TRY(m_store.Read(FirstCell(d, member), m_member));
-            for (size_t i = 0; i < m_totals.size(); ++i)
-                m_totals[i].Add(m_member.values[i], m_member.codes[i]);
+        const uint32_t all = 1u << m_shifts[d]; // cells of the item
+        const uint32_t count =
+            std::max(std::min<uint32_t>(all, PFOCAL_BLOCK_CELLS), static_cast<uint32_t>(m_row.values.size()));
+        const uint32_t first = FirstCell(m_last, 0);
+        const uint32_t inPart = first & (count - 1);
+        const bool otherItem = !m_totals.empty() && (m_totals.begin()->first ^ first) >= all;
+        if (d != m_totalsBy || otherItem || m_totals.size() * count > MostTotals) m_totals.clear();
+        m_totalsBy = d;
+
+        std::vector<Total>& totals = m_totals[first - inPart];
+        if (totals.empty()) {
+            totals.resize(count);
+            m_member.Resize(count);
+            for (const int32_t member : DefinitionAt(d)->members) {
+                GLOG_TRY(m_store.Read(FirstCell(d, member) - inPart, m_member));
+                for (size_t i = 0; i < count; ++i)
+                    totals[i].Add(m_member.values[i], m_member.codes[i]);
+            }
         }
         for (const int32_t item : m_items[m_last].order)
-            m_row.Set(item, m_totals[static_cast<size_t>(item)].Get(m_skipMissing));
+            m_row.Set(item, totals[inPart + static_cast<size_t>(item)].Get(m_skipMissing));
         return 0;
     }
 
@@ -370,7 +383,8 @@ private:
     std::vector<int32_t> m_at; // the items of the row
     RowStore m_store;
     Row m_row, m_stored, m_member;
-    std::vector<Total> m_totals;
+    std::map<uint32_t, std::vector<Total>> m_totals; // of one item of one dimension, by their first cell
+    size_t m_totalsBy = 0;
     std::vector<Row> m_operands;
     uint64_t m_rowCount = 1;
     uint64_t m_done = 0;

@@ -4,6 +4,8 @@
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
 
+#include <set>
+
 // Groups and computed items: their definitions, and the flags that the whole engine reads of an item.
 
 // ---- Flags and definitions in memory ----
@@ -30,7 +32,7 @@ ErrorCode FindItemNotes(PFocal_Table& table, int32_t dimension, int32_t notesFie
     if (notesField == 0) return 0;
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, notesField));
-    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(ERROR_FAILED);
     for (int32_t item = 0; item < slots; ++item) {
         GLOG_TRY(values.Seek(item));
         hasNote[static_cast<size_t>(item)] = values.GetNumber() != 0;
@@ -145,7 +147,7 @@ private:
             const auto definition = m_groups.find(member);
             if (definition == m_groups.end()) continue;
             if (member == root) {
-                code = GLOG_FAIL(GLangm_SetErrorMessage(IDS_GROUP_IN_CIRCLE, 5625, NameOf(root)));
+                code = GLOG_FAIL(GLangm_SetErrorMessage(IDS_GROUP_IN_CIRCLE, ERROR_CIRCULAR_GROUP, NameOf(root)));
             } else if (kind == GFOCAL_GROUP && definition->second.kind == GFOCAL_FORMULA) {
                 code = GLOG_FAIL(GLangm_SetErrorMessage(IDS_SUM_OF_COMPUTED_ITEM, 5653, NameOf(root)));
             } else {
@@ -172,7 +174,7 @@ private:
     PFocal_Table& m_table;
     const int32_t m_dimension;
     const std::map<int32_t, PFocal_Group>& m_groups;
-    std::map<int32_t, int32_t> m_listedBy; // by item: the definition that this walk met it in first
+    std::unordered_map<int32_t, int32_t> m_listedBy; // by item: the definition that this walk met it in first
     std::vector<int32_t> m_reached;
 };
 
@@ -197,18 +199,35 @@ ErrorCode CheckAll(PFocal_Table& table, int32_t dimension, int32_t* unreached)
     return 0;
 }
 
-// After the definition of one item changed.
+// The definition of an item, and all that lead to it.
+std::set<int32_t> FindDefinitionsReaching(const PFocal_Dimension& state, int32_t item)
+{
+    std::set<int32_t> found{item};
+    if ((state.flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) == 0) return found;
+    std::vector<std::pair<int32_t, int32_t>> owners; // member and owner, where the member has a definition itself
+    for (const auto& [owner, group] : state.groups)
+        for (const int32_t member : group.members)
+            if (member == item || (state.flags[static_cast<size_t>(member)] & PFOCAL_ITEM_DEFINED) != 0)
+                owners.emplace_back(member, owner);
+    std::ranges::sort(owners);
+    for (std::vector<int32_t> open{item}; !open.empty();) {
+        const int32_t member = open.back();
+        open.pop_back();
+        for (const auto& link : std::ranges::equal_range(owners, member, {}, &std::pair<int32_t, int32_t>::first))
+            if (found.insert(link.second).second) open.push_back(link.second);
+    }
+    return found;
+}
+
+// After the definition of one item changed. Those that do not reach it are as right as they were.
 ErrorCode CheckChanged(PFocal_Table& table, int32_t dimension, int32_t item, bool othersChecked)
 {
     PFocal_Dimension& state = table.Dimension(dimension);
-    state.groupsChecked = false;
-    if (othersChecked && (state.flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) == 0) {
-        // Nothing else reaches the item: all other definitions are as right as they were.
-        GLOG_TRY(GroupCheck(table, dimension).Check(item));
-        state.groupsChecked = true;
-        return 0;
-    }
-    GLOG_TRY(CheckAll(table, dimension, nullptr));
+    if (!othersChecked) return CheckAll(table, dimension, nullptr);
+    GroupCheck check(table, dimension);
+    for (const int32_t owner : FindDefinitionsReaching(state, item))
+        GLOG_TRY(check.Check(owner));
+    state.groupsChecked = true;
     return 0;
 }
 
@@ -246,15 +265,19 @@ ErrorCode StoreGroup(PFocal_Table& table, int32_t dimension, int32_t item, PFoca
 ErrorCode SetGroup(PFocal_Table& table, int32_t dimension, int32_t item, int32_t kind, std::span<const int32_t> members,
                    const CString* formula, bool check)
 {
-    if (members.empty()) return GLOG_FAIL(5652);
-    if (4 * members.size() + PFocal_GroupRecord::HeadSize >= GIfile_Array::MaxSize) return GLOG_FAIL(5614);
-    if (kind == GFOCAL_FORMULA && !formula) return GLOG_FAIL(5008);
+    if (members.empty()) return GLOG_FAIL(ERROR_NO_MEMBERS);
+    if (4 * members.size() + PFocal_GroupRecord::HeadSize >= GIfile_Array::MaxSize)
+        return GLOG_FAIL(ERROR_TOO_MUCH_DATA);
+    if (kind == GFOCAL_FORMULA && !formula) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
     PFocal_Dimension& state = table.Dimension(dimension);
     for (const int32_t member : members)
-        if (!state.HasItem(member)) return GLOG_FAIL(5600);
+        if (!state.HasItem(member)) return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
 
     const auto old = state.groups.find(item);
     const bool wasDefined = old != state.groups.end();
+    if (wasDefined && state.groupsChecked && old->second.kind == kind && !formula &&
+        std::ranges::equal(old->second.members, members))
+        return 0; // as definition files say it again
     PFocal_Group before = wasDefined ? old->second : PFocal_Group();
     PFocal_Group& group = state.groups[item];
     group.kind = kind;
@@ -288,7 +311,7 @@ ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item)
 {
     PFocal_Dimension& state = table.Dimension(dimension);
     const auto group = state.groups.find(item);
-    if (group == state.groups.end()) return GLOG_FAIL(5608);
+    if (group == state.groups.end()) return GLOG_FAIL(ERROR_NO_GROUP);
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
     GLOG_TRY(values.Seek(item));
@@ -343,6 +366,25 @@ ErrorCode FindOperands(PFocal_Table& table, int32_t dimension, const CString& fo
 
 } // namespace
 
+ErrorCode PFocal_RenameOperand(PFocal_Table& table, int32_t dimension, int32_t item, const CString& code,
+                               const CString& newCode)
+{
+    PFocal_Dimension& state = table.Dimension(dimension);
+    if ((state.flags[static_cast<size_t>(item)] & PFOCAL_ITEM_MEMBER) == 0) return 0;
+    std::map<int32_t, PFocal_Group> renamed;
+    for (const auto& [owner, group] : state.groups) {
+        if (group.kind != GFOCAL_FORMULA || std::ranges::count(group.members, item) == 0) continue;
+        CString& formula = renamed.emplace(owner, group).first->second.formula;
+        if (GParse_ReplaceName(formula, code, newCode) != 0) return GLOG_FAIL(ERROR_NEEDED_BY_FORMULA);
+        GLOG_TRY(CheckFormulaLength(formula));
+    }
+    for (auto& [owner, group] : renamed) {
+        GLOG_TRY(StoreGroup(table, dimension, owner, group));
+        state.groups[owner] = std::move(group);
+    }
+    return 0;
+}
+
 ErrorCode GFocal_CheckFormula(GFocal_Handle handle, int32_t dimension, int32_t item, const CString& formula,
                               bool& valid)
 {
@@ -371,7 +413,7 @@ ErrorCode GFocal_SetFormula(GFocal_Handle handle, int32_t dimension, int32_t ite
         if (!valid) {
             CString code;
             GLOG_TRY(PFocal_GetItemCode(table, dimension, PFocal_FirstLanguage(table), item, code));
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_NOT_READ, 5600, formula, code));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_NOT_READ, ERROR_NO_SUCH_ITEM, formula, code));
         }
         // The oldest format has no computed items.
         if (table.format == 41) GLOG_TRY(PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT));
@@ -386,7 +428,7 @@ ErrorCode GFocal_GetFormula(GFocal_Handle handle, int32_t dimension, int32_t ite
         GLOG_TRY(table.CheckItem(dimension, item));
         const auto& groups = table.Dimension(dimension).groups;
         const auto group = groups.find(item);
-        if (group == groups.end() || group->second.kind != GFOCAL_FORMULA) return GLOG_FAIL(5608);
+        if (group == groups.end() || group->second.kind != GFOCAL_FORMULA) return GLOG_FAIL(ERROR_NO_GROUP);
         if (group->second.formula.GetLength() > most) return GLOG_FAIL(5616);
         formula = group->second.formula;
         return 0;
@@ -444,7 +486,7 @@ ErrorCode GFocal_GetGroupMembers(GFocal_Handle handle, int32_t dimension, int32_
         GLOG_TRY(table.CheckItem(dimension, item));
         const auto& groups = table.Dimension(dimension).groups;
         const auto group = groups.find(item);
-        if (group == groups.end()) return GLOG_FAIL(5608);
+        if (group == groups.end()) return GLOG_FAIL(ERROR_NO_GROUP);
         members = group->second.members;
         return 0;
     });

@@ -3,6 +3,8 @@
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
 
+#include <unordered_set>
+
 // Items: finding them by their codes, adding and deleting them, periods too.
 
 namespace {
@@ -31,7 +33,7 @@ ErrorCode FillCodeIndex(PFocal_Table& table, int32_t dimension)
 ErrorCode FindFreeSlot(PFocal_Dimension& state, int32_t& slot)
 {
     const auto free = std::find(state.flags.begin() + state.firstFree, state.flags.end(), 0);
-    if (free == state.flags.end()) return GLOG_FAIL(5000);
+    if (free == state.flags.end()) return GLOG_FAIL(ERROR_FAILED);
     slot = state.firstFree = static_cast<int32_t>(free - state.flags.begin());
     return 0;
 }
@@ -48,11 +50,11 @@ void ItemAdded(PFocal_Table& table, int32_t dimension, int32_t item)
 
 ErrorCode CheckItemCode(PFocal_Table& table, int32_t dimension, std::string_view code, bool& exists)
 {
-    if (code.size() > GFOCAL_MOST_NAME) return GLOG_FAIL(5604);
+    if (code.size() > GFOCAL_MOST_NAME) return GLOG_FAIL(ERROR_INVALID_CODE);
     GLOG_TRY(PFocal_CheckNameChars(code));
     const int32_t type = table.Dimension(dimension).type;
-    if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5621);
-    if (type != GFOCAL_NORMAL_DIMENSION && type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(5000);
+    if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_WRONG_TYPE);
+    if (type != GFOCAL_NORMAL_DIMENSION && type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
     int32_t item = 0;
     GLOG_TRY(table.FindItemByCode(dimension, code, item, exists));
     return 0;
@@ -82,7 +84,7 @@ ErrorCode PFocal_Table::FindItemByCode(int32_t dimension, std::string_view code,
 {
     found = false;
     PFocal_Dimension& state = Dimension(dimension);
-    if (state.type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+    if (state.type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
     if (state.codes.wanted) {
         if (state.codes.stale) GLOG_TRY(FillCodeIndex(*this, dimension));
         const auto place = state.codes.slots.find(std::string(code));
@@ -107,7 +109,7 @@ ErrorCode PFocal_GetItemCode(PFocal_Table& table, int32_t dimension, int32_t lan
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
     GLOG_TRY(values.Seek(item));
-    if (values.GetPresence() <= 0) return GLOG_FAIL(5000);
+    if (values.GetPresence() <= 0) return GLOG_FAIL(ERROR_FAILED);
     if (values.GetType() == GFOCAL_CODE) return PFocal_CopyText(code, values.GetCode().code, most);
     CString label;
     GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), table.information.periodicity, 1, language, label));
@@ -121,7 +123,7 @@ ErrorCode GFocal_IsItemPresent(GFocal_Handle handle, int32_t dimension, int32_t 
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         const PFocal_Dimension& state = table.Dimension(dimension);
-        if (item < 0 || item >= state.Slots()) return GLOG_FAIL(5600);
+        if (item < 0 || item >= state.Slots()) return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
         present = state.HasItem(item);
         return 0;
     });
@@ -177,7 +179,7 @@ ErrorCode GFocal_GetItemByCode(GFocal_Handle handle, int32_t dimension, const CS
         GLOG_TRY(table.CheckDimension(dimension));
         bool found = false;
         GLOG_TRY(table.FindItemByCode(dimension, code, item, found));
-        return found ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_SUCH_CODE, 5607, code));
+        return found ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_SUCH_CODE, ERROR_NO_SUCH_CODE, code));
     });
 }
 
@@ -223,11 +225,11 @@ ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& 
     GLOG_TRY(table.BuildCodeIndex(dimension));
     bool exists = false;
     GLOG_TRY(CheckItemCode(table, dimension, code, exists));
-    if (exists) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, code));
+    if (exists) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, ERROR_CODE_TAKEN, code));
 
     GLOG_TRY(PFocal_UseCurrentFormat(table));
     PFocal_Dimension& state = table.Dimension(dimension);
-    if (state.items >= MostItems) return GLOG_FAIL(5590);
+    if (state.items >= MostItems) return GLOG_FAIL(ERROR_TOO_MANY_ITEMS);
     GLOG_TRY(table.GrowDimension(dimension));
 
     int32_t slot = state.items; // the next one where none was ever deleted
@@ -276,7 +278,7 @@ ErrorCode MakeRoomForPeriods(PFocal_Table& table, int32_t dimension, std::span<c
         first = std::min(first, table.information.firstDate);
         last = std::max(last, table.information.lastDate);
     }
-    if (first <= 0 || last - first >= MostSpan(table.information)) return GLOG_FAIL(5605);
+    if (first <= 0 || last - first >= MostSpan(table.information)) return GLOG_FAIL(ERROR_PERIOD_TOO_FAR_AWAY);
     std::vector<int32_t> slots;
     for (const PFocal_Dimension& each : table.dimensions)
         slots.push_back(each.Slots());
@@ -290,15 +292,16 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t w
 {
     PFocal_FileInformation& information = table.information;
     PFocal_Dimension& state = table.Dimension(dimension);
-    if (state.type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+    if (state.type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
 
     const int64_t span = MostSpan(information);
     const int64_t first = information.firstDate, last = information.lastDate;
-    if (state.items > 0 && (last < first || last - first > span)) return GLOG_FAIL(5672);
+    if (state.items > 0 && (last < first || last - first > span)) return GLOG_FAIL(ERROR_DATES_OUT_OF_ORDER);
     int32_t day = FirstPeriod;
     const bool atAnEnd = wanted == GFOCAL_PERIOD_AFTER_LAST || wanted == GFOCAL_PERIOD_BEFORE_FIRST;
     if (state.items > 0 || !atAnEnd) GLOG_TRY(FindNextDay(information, wanted, day));
-    if (day <= 0 || (state.items > 0 && (day <= last - span || day >= first + span))) return GLOG_FAIL(5605);
+    if (day <= 0 || (state.items > 0 && (day <= last - span || day >= first + span)))
+        return GLOG_FAIL(ERROR_PERIOD_TOO_FAR_AWAY);
 
     GLOG_TRY(table.GrowDimension(dimension));
     int32_t slot = 0;
@@ -383,30 +386,44 @@ private:
     // The items up to the first that cannot go.
     ErrorCode Choose(std::span<const int32_t> items)
     {
-        m_inGroups = std::ranges::any_of(items, [&](int32_t item) {
-            return m_state.HasItem(item) &&
-                   (m_state.flags[static_cast<size_t>(item)] & (PFOCAL_ITEM_MEMBER | PFOCAL_ITEM_DEFINED)) != 0;
-        });
-        std::multimap<int32_t, int32_t> formulasOf;
-        for (const auto& [owner, group] : m_state.groups)
-            if (m_inGroups && group.kind == GFOCAL_FORMULA)
-                for (const int32_t operand : group.members)
-                    formulasOf.emplace(operand, owner);
+        ErrorCode refused = ChooseThoseThere(items);
+        // Formulas behind an item that stays stay too, and may need further ones.
+        for (size_t needed = 0; m_inGroups && (needed = FindOperandNeeded()) < m_items.size();) {
+            for (; m_items.size() > needed; m_items.pop_back())
+                m_doomed[static_cast<size_t>(m_items.back())] = false;
+            refused = GLOG_FAIL(ERROR_NEEDED_BY_FORMULA);
+        }
+        return refused;
+    }
+
+    ErrorCode ChooseThoseThere(std::span<const int32_t> items)
+    {
         for (const int32_t item : items) {
             GLOG_TRY(m_table.CheckItem(m_dimension, item));
-            if (m_doomed[static_cast<size_t>(item)]) return GLOG_FAIL(5604);
-            const auto [first, last] = formulasOf.equal_range(item);
-            for (auto formula = first; formula != last; ++formula)
-                if (formula->second != item && !m_doomed[static_cast<size_t>(formula->second)]) return GLOG_FAIL(5632);
-            GLOG_TRY(PFocal_RemoveItemFromMaps(m_table, m_dimension, item));
-            m_doomed[static_cast<size_t>(item)] = true;
+            const auto slot = static_cast<size_t>(item);
+            if (m_doomed[slot]) return GLOG_FAIL(ERROR_INVALID_CODE);
+            m_inGroups = m_inGroups || (m_state.flags[slot] & (PFOCAL_ITEM_MEMBER | PFOCAL_ITEM_DEFINED)) != 0;
+            m_doomed[slot] = true;
             m_items.push_back(item);
         }
         return 0;
     }
 
+    // The place of the first chosen item that is named by a formula which stays; else their count.
+    size_t FindOperandNeeded() const
+    {
+        std::unordered_set<int32_t> needed;
+        for (const auto& [owner, group] : m_state.groups)
+            if (group.kind == GFOCAL_FORMULA && !m_doomed[static_cast<size_t>(owner)])
+                needed.insert(group.members.begin(), group.members.end());
+        const auto first = std::ranges::find_if(m_items, [&](int32_t item) { return needed.contains(item); });
+        return static_cast<size_t>(first - m_items.begin());
+    }
+
     ErrorCode Delete()
     {
+        for (const int32_t item : m_items)
+            GLOG_TRY(PFocal_RemoveItemFromMaps(m_table, m_dimension, item));
         std::ranges::sort(m_items);
         GLOG_TRY(LeaveGroups());
         GLOG_TRY(DeleteNotes());

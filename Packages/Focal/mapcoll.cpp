@@ -10,13 +10,13 @@ namespace {
 template <class Record>
 ErrorCode ReadRows(const GIfile_Array& rows, std::vector<Record>& records)
 {
-    if (!rows.Is(1, 2) || rows.GetColumns() != Record::Size) return GLOG_FAIL(5000);
+    if (!rows.Is(1, 2) || rows.GetColumns() != Record::Size) return GLOG_FAIL(ERROR_FAILED);
     return PFocal_ReadRows(rows, records);
 }
 
 ErrorCode WriteDirectory(PFocal_Table& table, const PFocal_MapDirectory& directory)
 {
-    if (table.readOnlyFile) return GLOG_FAIL(5593);
+    if (table.readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
     GIfile_Array rows;
     GLOG_TRY(PFocal_WriteRows(directory, rows));
     GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_MAPS, 0, rows));
@@ -38,7 +38,7 @@ bool IsCleared(const PFocal_MapDirectoryRow& row)
 // 5030 for an item that the directory has no number for.
 ErrorCode EnsureRow(PFocal_MapDirectory& directory, int32_t map)
 {
-    if (map < 0 || map >= PFOCAL_NO_MAP) return GLOG_FAIL(5030);
+    if (map < 0 || map >= PFOCAL_NO_MAP) return GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE);
     if (static_cast<size_t>(map) >= directory.size()) directory.resize(static_cast<size_t>(map) + 1, ClearedRow());
     PFocal_MapDirectoryRow& row = directory[static_cast<size_t>(map)];
     if (IsCleared(row)) row.parent = PFOCAL_NO_MAP;
@@ -133,7 +133,7 @@ ErrorCode PFocal_ReadMapMembers(const PFocal_Table& table, int32_t map, PFocal_M
 
 ErrorCode PFocal_WriteMapMembers(PFocal_Table& table, int32_t map, PFocal_MapMembers& members)
 {
-    if (table.readOnlyFile) return GLOG_FAIL(5593);
+    if (table.readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
     PFocal_MapDirectory directory;
     GLOG_TRY(PFocal_ReadMapDirectory(table, directory));
     GLOG_TRY(EnsureRow(directory, map));
@@ -167,7 +167,7 @@ ErrorCode PFocal_RemoveMapMember(PFocal_Table& table, int32_t map, int32_t item)
     GLOG_TRY(PFocal_ReadMapMembers(table, map, members));
     const auto member = PFocal_FindMapMember(members, item);
     if (member == members.end()) return GLOG_FAIL(5666);
-    if (table.readOnlyFile) return GLOG_FAIL(5593);
+    if (table.readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
     if (!member->IsCity() && member->value != 0)
         GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_MAPS, member->value, GIfile_Array()));
     *member = {};
@@ -202,7 +202,7 @@ ErrorCode RemoveStoredMap(PFocal_Table& table, int32_t map)
     PFocal_MapDirectory directory;
     GLOG_TRY(PFocal_ReadMapDirectory(table, directory));
     if (!HasMembers(directory, map)) return GLOG_FAIL(5667);
-    if (table.readOnlyFile) return GLOG_FAIL(5593);
+    if (table.readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
     PFocal_MapDirectoryRow& row = directory[static_cast<size_t>(map)];
     GLOG_TRY(GIfile_WriteComponent(table.file.get(), PFOCAL_MAPS, row.component, GIfile_Array()));
     row = ClearedRow();
@@ -216,7 +216,9 @@ ErrorCode RemoveStoredMap(PFocal_Table& table, int32_t map)
 
 ErrorCode PFocal_RemoveItemFromMaps(PFocal_Table& table, int32_t dimension, int32_t item)
 {
-    if (table.Dimension(dimension).type != GFOCAL_GEOGRAPHIC_DIMENSION) return 0;
+    bool stored = false;
+    GLOG_TRY(PFocal_UsesStoredMaps(table, dimension, stored));
+    if (!stored) return 0;
     int32_t map = -1;
     GLOG_TRY(FindMapOfItem(table, item, map));
     if (map >= 0) GLOG_TRY(PFocal_RemoveMapMember(table, map, item));
@@ -265,7 +267,7 @@ ErrorCode PFocal_MapCollection::ListMaps(const PFocal_Table& table, std::vector<
 ErrorCode PFocal_MapCollection::AddMap(int32_t map, GPtr_SmartPointer<PFocal_MapGroup>& group)
 {
     return m_opening.Write([&](PFocal_Table& table) -> ErrorCode {
-        if (!m_editable) return GLOG_FAIL(5593);
+        if (!m_editable) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
         bool has = false;
         GLOG_TRY(HasMap(map, has));
         if (has) return GLOG_FAIL(5669);

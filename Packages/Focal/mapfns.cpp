@@ -74,7 +74,7 @@ ErrorCode SeekMapIndex(PFocal_Table& table, int32_t dimension, int32_t item, PFo
     const int32_t index = PFocal_FindFieldIndex(table, dimension, PFOCAL_MAP_INDEX_FIELD);
     if (index < 0) return 0;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(values.Seek(item));
     found = true;
     return 0;
@@ -110,7 +110,7 @@ ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& li
     GIfile_Array rows;
     GLOG_TRY(GIfile_ReadComponent(file, PFOCAL_INFO, PFOCAL_MAP_LINKS, rows));
     if (rows.IsEmpty()) return 0;
-    if (!rows.Is(1, 2) || rows.GetColumns() != PFocal_MapLink::Size) return GLOG_FAIL(5582);
+    if (!rows.Is(1, 2) || rows.GetColumns() != PFocal_MapLink::Size) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     return PFocal_ReadRows(rows, links);
 }
 
@@ -131,7 +131,7 @@ ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::strin
         GLOG_TRY(table.CheckDimension(dimension));
         const int32_t type = table.Dimension(dimension).type;
         if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
-        if (table.readOnlyFile) return GLOG_FAIL(5593);
+        if (table.readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
         // The table and a map beside it can move together.
         const bool beside = Path::Folder(path) == Path::Folder(table.path);
         const CString name = Path::ToStored(beside ? Path::Name(path) : path);
@@ -219,7 +219,7 @@ ErrorCode GFocal_SetItemMapIndex(GFocal_Handle handle, int32_t dimension, int32_
         bool found = false;
         GLOG_TRY(SeekMapIndex(table, dimension, item, values, found));
         if (!found) return 0;
-        if (mapIndex > INT16_MAX) return GLOG_FAIL(5000);
+        if (mapIndex > INT16_MAX) return GLOG_FAIL(ERROR_FAILED);
         values.SetNumber(mapIndex);
         return values.Save();
     });
@@ -227,13 +227,36 @@ ErrorCode GFocal_SetItemMapIndex(GFocal_Handle handle, int32_t dimension, int32_
 
 // ---- What changes of the table mean for the links ----
 
+ErrorCode PFocal_UsesStoredMaps(const PFocal_Table& table, int32_t dimension, bool& uses)
+{
+    uses = false;
+    if (table.Dimension(dimension).type == GFOCAL_GEOGRAPHIC_DIMENSION) GLOG_TRY(HasStoredMaps(table, uses));
+    if (!uses) return 0;
+    std::string path;
+    int32_t field = 0;
+    GLOG_TRY(FindMapFile(table, dimension, path, field));
+    uses = path == table.path;
+    return 0;
+}
+
+ErrorCode PFocal_DropMaps(PFocal_Table& table, int32_t dimension)
+{
+    bool own = false, shared = false;
+    GLOG_TRY(PFocal_UsesStoredMaps(table, dimension, own));
+    for (int32_t other = 0; other < table.DimensionCount() && own && !shared; ++other)
+        if (other != dimension) GLOG_TRY(PFocal_UsesStoredMaps(table, other, shared));
+    if (own && !shared) GLOG_TRY(GIfile_DeleteSubfile(table.file.get(), PFOCAL_MAPS));
+    Links links;
+    GLOG_TRY(ReadLinks(table, links));
+    const auto isOwn = [&](const PFocal_MapLink& link) { return link.dimension == dimension; };
+    return std::erase_if(links, isOwn) == 0 ? 0 : WriteLinks(table, links);
+}
+
 ErrorCode PFocal_Table::RenumberMapLinks(int32_t dimension, bool inserted)
 {
     Links links;
     GLOG_TRY(ReadLinks(*this, links));
-    const Links before = links;
-    if (!inserted) std::erase_if(links, [&](const PFocal_MapLink& link) { return link.dimension == dimension; });
-    bool moved = links.size() != before.size();
+    bool moved = false;
     for (PFocal_MapLink& link : links) {
         if (link.dimension < dimension) continue;
         link.dimension += inserted ? 1 : -1;

@@ -30,12 +30,12 @@ ErrorCode MakeMergeCopy(PFocal_Table& target, const std::string& path, std::stri
 {
     const std::string_view name = Path::Name(path);
     const size_t ending = name.rfind('.');
-    if (ending == 0 || ending == name.npos) return GLOG_FAIL(5000);
+    if (ending == 0 || ending == name.npos) return GLOG_FAIL(ERROR_FAILED);
     copy = Path::Join(Path::Folder(path), std::string(name.substr(0, ending)) + ".QV$");
     if (FileExists(copy)) {
         std::error_code none;
         if (std::filesystem::equivalent(copy, path, none) || std::filesystem::equivalent(copy, source, none))
-            return GLOG_FAIL(5000);
+            return GLOG_FAIL(ERROR_FAILED);
         GLOG_TRY(GNfile_Delete(copy));
     }
     return GIfile_Compact(target.file.get(), copy);
@@ -70,6 +70,10 @@ ErrorCode MergeInto(GFocal_Handle handle, std::string_view sourcePath, GFocal_Me
     GLOG_TRY(PFocal_MergeDimensions(*target, *source, maps));
     GLOG_TRY(PFocal_MergeCells(*target, *source, maps, question));
     GLOG_TRY(source.Close());
+    // The source's totals are those of its own members.
+    const auto hasGroups = [](const PFocal_Dimension& dimension) { return !dimension.groups.empty(); };
+    if (target->HasData() && std::ranges::any_of(target->dimensions, hasGroups))
+        GLOG_TRY(GFocal_CalculateGroups(handle));
     target->changed = true;
     return target->ResetView();
 }
@@ -94,7 +98,8 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
         PFocal_Table* table = nullptr;
         GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
         const bool readOnly = (handle & GFOCAL_READ_ONLY_BIT) != 0 || table->readOnlyFile;
-        if (readOnly || table->HasFlag(PFOCAL_LOCKED) || table->openCount > 1) return GLOG_FAIL(5593);
+        if (readOnly || table->HasFlag(PFOCAL_LOCKED) || table->openCount > 1)
+            return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
         GLOG_TRY(GIfile_CheckPath(table->file.get()));
         GLOG_TRY(PFocal_StatusShowProgress(true));
         GLOG_TRY(PFocal_StatusMessage(GStatus_MessageKind::Merging));

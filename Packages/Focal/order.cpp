@@ -19,7 +19,7 @@ ErrorCode ReadRanks(PFocal_Table& table, int32_t dimension, int32_t index, std::
     itemOfRank.assign(static_cast<size_t>(state.Slots()) + 1, Nobody);
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(ERROR_FAILED);
     for (int32_t item = 0; item < state.Slots(); ++item) {
         if (!state.HasItem(item)) continue;
         GLOG_TRY(values.Seek(item));
@@ -87,9 +87,10 @@ ErrorCode SortConvertedPeriods(PFocal_Table& table, const PFocal_TimeSeriesConve
     int32_t first = 0, last = -1;
     if (state.items > 0)
         GLOG_TRY(GetShownDays(table, settings.GetTargetPeriodicity(), settings.GetFiscalMonth(), first, last));
+    const bool asStored = table.ViewsPeriods(dimension) && table.view.periodicity == settings.GetTargetPeriodicity();
     for (int32_t period = 0; period < converter.GetPeriodCount(); ++period) {
         const int32_t day = converter.GetFirstDay(period);
-        ShowDays(period, day >= first && day <= last && !state.view.IsHidden(period), shown, items);
+        ShowDays(period, day >= first && day <= last && !(asStored && state.view.IsHidden(period)), shown, items);
     }
     return 0;
 }
@@ -307,7 +308,7 @@ ErrorCode StoreOrder(PFocal_Table& table, int32_t number, std::span<const int32_
     int32_t index = PFocal_FindFieldIndex(table, number, PFOCAL_SORT_FIELD);
     if (index >= 0) {
         const int32_t stored = dimension.Field(index).Type();
-        if (stored != GFOCAL_SHORT && stored != GFOCAL_LONG) return GLOG_FAIL(5000);
+        if (stored != GFOCAL_SHORT && stored != GFOCAL_LONG) return GLOG_FAIL(ERROR_FAILED);
         if (stored != type) {
             GLOG_TRY(table.DeleteField(number, index));
             index = -1;
@@ -334,11 +335,11 @@ ErrorCode SetItemOrder(PFocal_Table& table, int32_t number, std::span<int32_t> i
     }
 
     // Every item once.
-    if (items.size() != static_cast<size_t>(dimension.items)) return GLOG_FAIL(5000);
+    if (items.size() != static_cast<size_t>(dimension.items)) return GLOG_FAIL(ERROR_FAILED);
     std::vector<int32_t> order(items.size()), places(static_cast<size_t>(dimension.Slots()), -1);
     for (size_t i = 0; i < items.size(); ++i) {
         order[i] = PFocal_SlotOf(items[i]);
-        if (!dimension.HasItem(order[i]) || places[static_cast<size_t>(order[i])] != -1) return GLOG_FAIL(5000);
+        if (!dimension.HasItem(order[i]) || places[static_cast<size_t>(order[i])] != -1) return GLOG_FAIL(ERROR_FAILED);
         places[static_cast<size_t>(order[i])] = static_cast<int32_t>(i);
     }
 

@@ -25,7 +25,7 @@ ErrorCode GetDate(GFocal_Handle handle, int32_t& day, int32_t PFocal_FileInforma
         [&](PFocal_Table& table) -> ErrorCode {
             GLOG_TRY(table.CheckTimeSeries());
             day = table.information.*member;
-            return day != 0 ? 0 : GLOG_FAIL(5000);
+            return day != 0 ? 0 : GLOG_FAIL(ERROR_FAILED);
         },
         place);
 }
@@ -46,7 +46,7 @@ ErrorCode GFocal_GetPeriodicity(GFocal_Handle handle, int32_t& periodicity)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckTimeSeries());
-        if (!PFocal_IsPeriodicity(table.information.periodicity)) return GLOG_FAIL(5000);
+        if (!PFocal_IsPeriodicity(table.information.periodicity)) return GLOG_FAIL(ERROR_FAILED);
         periodicity = table.information.periodicity;
         return 0;
     });
@@ -61,7 +61,7 @@ ErrorCode GFocal_SetPeriodicity(GFocal_Handle handle, int32_t periodicity)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckTimeSeries());
-        if (!PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(6077);
+        if (!PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
         table.information.periodicity = table.view.periodicity = periodicity;
         table.changed = true;
         return 0;
@@ -96,7 +96,7 @@ ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5611);
+    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(ERROR_NO_SUCH_FIELD);
     return values.ForEachItem([&](int32_t item, bool& stop) { return visit(item, values.GetDay(), stop); });
 }
 
@@ -114,7 +114,7 @@ ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t 
 ErrorCode PFocal_UpdateDateRange(PFocal_Table& table)
 {
     if (!PFocal_HasTimeSeries(table)) return 0;
-    if (!PFocal_IsPeriodicity(table.information.periodicity)) return GLOG_FAIL(5000);
+    if (!PFocal_IsPeriodicity(table.information.periodicity)) return GLOG_FAIL(ERROR_FAILED);
     int32_t first = PFOCAL_NO_DATE;
     int32_t last = 1;
     GLOG_TRY(
@@ -134,7 +134,7 @@ ErrorCode GetItemDate(PFocal_Table& table, int32_t dimension, int32_t item, int3
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
-    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_DATE) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(values.Seek(item));
     day = values.GetDay();
     return 0;
@@ -155,7 +155,7 @@ ErrorCode GFocal_GetItemByDate(GFocal_Handle handle, int32_t dimension, int32_t 
 {
     bool found = false;
     GLOG_TRY(GFocal_FindItemByDate(handle, dimension, day, item, found));
-    return found ? 0 : GLOG_FAIL(5607);
+    return found ? 0 : GLOG_FAIL(ERROR_NO_SUCH_CODE);
 }
 
 ErrorCode GFocal_FindViewItemByDate(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t day,
@@ -196,7 +196,7 @@ ErrorCode GFocal_GetViewPeriodItems(GFocal_Handle handle, const GTscalc_Settings
         GLOG_TRY(converter.SetUp(table, view));
         items = {position};
         if (!converter.IsConverting()) return table.CheckItem(table.DimensionCount() - 1, position);
-        if (position < 0 || position >= converter.GetPeriodCount()) return GLOG_FAIL(5600);
+        if (position < 0 || position >= converter.GetPeriodCount()) return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
         const std::span<const int32_t> found = converter.GetItems(position);
         items.assign(found.begin(), found.end());
         return 0;
@@ -207,7 +207,7 @@ ErrorCode GFocal_HasPeriod(GFocal_Handle handle, int32_t dimension, int32_t day,
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
         int32_t item = 0;
         GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, item, found));
         return 0;
@@ -261,7 +261,7 @@ ErrorCode GFocal_GetViewItem(GFocal_Handle handle, const GTscalc_Settings& view,
             GLOG_TRY(GetItemDate(table, dimension, position, day));
             return 0;
         }
-        if (position < 0 || position >= converter.GetPeriodCount()) return GLOG_FAIL(5029);
+        if (position < 0 || position >= converter.GetPeriodCount()) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         day = converter.GetFirstDay(position);
         return 0;
     });

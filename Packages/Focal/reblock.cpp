@@ -41,14 +41,14 @@ ErrorCode SizeFieldBlock(int32_t type, int32_t values, GIfile_Array& block)
         return block.GetRows() < values ? GIfile_ReshapeArray(block, values, block.GetColumns()) : 0;
     }
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
 }
 
 ErrorCode ResizeFieldBlocks(PFocal_Table& table, int32_t number, int32_t index, int32_t slots, PFocal_Undo& undo)
 {
     const PFocal_FieldRecord& field = table.Dimension(number).Field(index);
-    if (field.type == 0) return GLOG_FAIL(5000);
+    if (field.type == 0) return GLOG_FAIL(ERROR_FAILED);
     const int32_t subfile = PFOCAL_FIRST_DIMENSION + number;
     PFocal_FieldBlocks old;
     GLOG_TRY(table.OpenFieldBlocks(number, index, old));
@@ -174,7 +174,7 @@ private:
     uint32_t m_targetBlock = NoBlock;
 };
 
-// Behind the present ones, which stay. Too many do no harm when the growth is given up.
+// Behind the present ones, which stay. They cannot be taken away again.
 ErrorCode AddCellBlocks(PFocal_Table& table, uint32_t blocks)
 {
     int32_t count = 0;
@@ -195,8 +195,7 @@ ErrorCode GrowFields(PFocal_Table& table, std::span<const int32_t> exponents, PF
     return 0;
 }
 
-// Until the new cells take the place of the old ones everything can be put back. Before that they are all written,
-// which shows in time whether the disk has room.
+// Until the new cells take the place of the old ones everything can be put back.
 ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
 {
     GIfile_File* file = table.file.get();
@@ -205,12 +204,10 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
     const bool moves = hasData && !mover.StaysInPlace();
     PFocal_Undo undo(table);
     const auto prepare = [&]() -> ErrorCode {
-        if (moves)
-            GLOG_TRY(mover.Move());
-        else if (table.HasCells())
-            GLOG_TRY(AddCellBlocks(table, mover.NewBlocks()));
+        if (moves) GLOG_TRY(mover.Move());
         GLOG_TRY(GrowFields(table, exponents, undo));
-        return moves ? GIfile_MoveSubfile(file, PFOCAL_CELLS, PFOCAL_SCRATCH) : 0;
+        if (moves) return GIfile_MoveSubfile(file, PFOCAL_CELLS, PFOCAL_SCRATCH);
+        return table.HasCells() ? AddCellBlocks(table, mover.NewBlocks()) : 0;
     };
     if (const ErrorCode code = prepare()) {
         if (moves) GIfile_DeleteSubfile(file, PFOCAL_SCRATCH);
@@ -233,7 +230,7 @@ ErrorCode Reblock(PFocal_Table& table, std::span<const int32_t> exponents)
 
 ErrorCode PFocal_ReblockTable(PFocal_Table& table, std::span<const int32_t> slots)
 {
-    if (slots.size() != table.dimensions.size()) return GLOG_FAIL(5000);
+    if (slots.size() != table.dimensions.size()) return GLOG_FAIL(ERROR_FAILED);
     std::vector<int32_t> exponents;
     int32_t bits = 0;
     bool grows = false;
@@ -246,7 +243,7 @@ ErrorCode PFocal_ReblockTable(PFocal_Table& table, std::span<const int32_t> slot
         exponents.push_back(exponent);
     }
     if (!grows) return 0;
-    if (table.HasCells() && bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(5622);
+    if (table.HasCells() && bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(ERROR_TOO_MANY_CELLS);
 
     GLOG_TRY(PFocal_FlushCellBuffer(table));
     if (table.HasData()) {

@@ -28,7 +28,7 @@ public:
             if (const ErrorCode code = Load(slot)) return code;
         }
         m_at = slot & ((1 << m_blocks.shift) - 1);
-        return m_at < m_length ? 0 : GLOG_FAIL(5000);
+        return m_at < m_length ? 0 : GLOG_FAIL(ERROR_FAILED);
     }
     // The block, when it was changed. Nothing is written without this call.
     ErrorCode Save();
@@ -137,6 +137,10 @@ inline int32_t PFocal_FirstLanguage(const PFocal_Table& table)
 GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension);
 // 5625, 5653 or 5664 for definitions that are wrong, with a message.
 ErrorCode PFocal_CheckGroups(PFocal_Table& table, int32_t dimension);
+// Before the code of an item changes: the formulas that name it get the new one, all of them or, when one has no room
+// for it (5700) or no way to write it (5632), none.
+ErrorCode PFocal_RenameOperand(PFocal_Table& table, int32_t dimension, int32_t item, const CString& code,
+                               const CString& newCode);
 // Takes a definition away, but leaves the flags of the items to the caller.
 ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item);
 // Adds the groups and computed items, members before what is made of them. 5625 when one leads back to itself.
@@ -158,6 +162,10 @@ ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t lan
 ErrorCode PFocal_AddLanguageAnnotations(PFocal_Table& table);
 // Before the language goes: a failure keeps it.
 ErrorCode PFocal_DeleteLanguageAnnotations(PFocal_Table& table, int32_t language);
+// Whether the maps that lie in the table are those of this dimension.
+ErrorCode PFocal_UsesStoredMaps(const PFocal_Table& table, int32_t dimension, bool& uses);
+// Before a dimension is emptied or goes: its link, and the maps that only it uses.
+ErrorCode PFocal_DropMaps(PFocal_Table& table, int32_t dimension);
 ErrorCode PFocal_RemoveItemFromMaps(PFocal_Table& table, int32_t dimension, int32_t item);
 // A field was deleted: links that name it take the code field, those that name later ones follow them.
 ErrorCode PFocal_RenumberMapFields(PFocal_Table& table, int32_t dimension, int32_t index);

@@ -49,14 +49,14 @@ ErrorCode WriteValue(const PFocal_FieldValues& values, const Wording& words, CSt
         text = values.GetFlag() ? words.yes : words.no;
         break;
     case GFOCAL_CODE:
-        if (values.GetCodeLength() < 1) return GLOG_FAIL(5000);
+        if (values.GetCodeLength() < 1) return GLOG_FAIL(ERROR_FAILED);
         text = values.GetCode().code;
         break;
     case GFOCAL_DATE:
         GLOG_TRY(GJdate_FormatPeriod(values.GetDay(), words.periodicity, words.yearStart, words.language, text));
         break;
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
     text.Truncate(std::max(most, 0));
     return 0;
@@ -94,22 +94,27 @@ ErrorCode ReadNumber(const CString& text, Number& number)
 ErrorCode StoreCode(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& values, int32_t item,
                     const CString& code)
 {
-    if (code.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(5595);
+    if (code.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
     GLOG_TRY(PFocal_CheckNameChars(code));
     int32_t other = 0;
     bool found = false;
     GLOG_TRY(table.FindItemByCode(dimension, code, other, found));
-    if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, code));
+    if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, ERROR_CODE_TAKEN, code));
 
     PFocal_CodeRecord record = values.GetCode();
+    GLOG_TRY(PFocal_RenameOperand(table, dimension, item, record.code, code));
+    const CString old = std::exchange(record.code, code);
+    record.length = code.GetLength();
+    values.SetCode(record);
+    if (const ErrorCode failed = values.Save()) {
+        (void)PFocal_RenameOperand(table, dimension, item, code, old);
+        return GLOG_FAIL(failed);
+    }
     PFocal_CodeIndex& index = table.Dimension(dimension).codes;
     if (!index.stale) {
-        index.slots.erase(record.code.Bytes());
+        index.slots.erase(old.Bytes());
         index.slots.emplace(code.Bytes(), item);
     }
-    record.length = code.GetLength();
-    record.code = code;
-    values.SetCode(record);
     return 0;
 }
 
@@ -122,7 +127,7 @@ ErrorCode StoreDate(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& 
     int32_t other = 0;
     bool found = false;
     GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, other, found));
-    if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, text));
+    if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, ERROR_CODE_TAKEN, text));
     values.SetDate({{}, day, 0});
     if (day > information.lastDate || day < information.firstDate) {
         information.lastDate = std::max(information.lastDate, day);
@@ -157,7 +162,7 @@ ErrorCode FormatConvertedPeriods(const PFocal_TimeSeriesConverter& converter, in
     const GTscalc_Settings& settings = converter.GetSettings();
     texts.resize(positions.size());
     for (size_t i = 0; i < positions.size(); ++i) {
-        if (positions[i] < 0 || positions[i] >= converter.GetPeriodCount()) return GLOG_FAIL(5000);
+        if (positions[i] < 0 || positions[i] >= converter.GetPeriodCount()) return GLOG_FAIL(ERROR_FAILED);
         GLOG_TRY(GJdate_FormatPeriod(converter.GetFirstDay(positions[i]), settings.GetTargetPeriodicity(),
                                      settings.GetFiscalMonth(), language, texts[i]));
         texts[i].Truncate(std::max(most, 0));
@@ -184,7 +189,7 @@ ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
     return values.ForEachItem([&](int32_t item, bool& stop) -> ErrorCode {
-        if (values.GetType() == GFOCAL_TEXT && values.GetText().size() > 254) return GLOG_FAIL(9050);
+        if (values.GetType() == GFOCAL_TEXT && values.GetText().size() > 254) return GLOG_FAIL(ERROR_TEXT_TRUNCATED);
         CString text;
         GLOG_TRY(WriteValue(values, words, text, std::numeric_limits<int32_t>::max()));
         return visit(item, text, stop);
@@ -199,7 +204,7 @@ ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_
     GLOG_TRY(values.Seek(item));
     switch (values.GetType()) {
     case GFOCAL_TEXT:
-        if (text.GetLength() >= 255) return GLOG_FAIL(5595);
+        if (text.GetLength() >= 255) return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
         values.SetText(text);
         break;
     case GFOCAL_SHORT: {
@@ -230,7 +235,7 @@ ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_
         GLOG_TRY(StoreDate(table, dimension, values, item, text, language));
         break;
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
     GLOG_TRY(values.Save());
     return 0;
@@ -240,7 +245,7 @@ ErrorCode PFocal_SetItemFieldNumber(PFocal_Table& table, int32_t dimension, int3
 {
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_SHORT && values.GetType() != GFOCAL_LONG) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(values.Seek(item));
     values.SetNumber(value);
     GLOG_TRY(values.Save());
@@ -275,7 +280,7 @@ ErrorCode GFocal_GetItemFieldText(GFocal_Handle handle, int32_t dimension, int32
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
         GLOG_TRY(table.CheckItemField(dimension, field, item, index));
-        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+        if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
         GLOG_TRY(PFocal_GetItemFieldText(table, dimension, PFocal_FirstLanguage(table), index, item, text, most));
         return 0;
     });
@@ -313,7 +318,7 @@ ErrorCode GFocal_GetItemValueText(GFocal_Handle handle, int32_t dimension, int32
         if (values.GetType() == GFOCAL_DATE) {
             CString type;
             if (GFt_GetFieldTypeName(GFOCAL_DATE, type, PFocal_FirstLanguage(table)) == 0) GLog_SetMessage(type);
-            return GLOG_FAIL(5000);
+            return GLOG_FAIL(ERROR_FAILED);
         }
         GLOG_TRY(values.Seek(item));
         if (values.GetType() == GFOCAL_CODE && values.GetCodeLength() > most) return GLOG_FAIL(5616);

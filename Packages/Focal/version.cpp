@@ -60,7 +60,7 @@ ErrorCode CheckFormat41(const PFocal_Table& table)
     for (const PFocal_Language& language : table.languages)
         if (language.title.GetLength() > MostTitle41) {
             GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TextTooLongForOldFormat, "Title"));
-            return GLOG_FAIL(5595);
+            return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
         }
     return 0;
 }
@@ -82,10 +82,12 @@ ErrorCode ConvertTo42From52(PFocal_Table& table)
     for (const int32_t subfile : {PFOCAL_MISSING_VALUES, PFOCAL_FOOTNOTES}) {
         int32_t count = 0;
         GLOG_TRY(GIfile_GetComponentCount(table.file.get(), subfile, count));
-        if (count > 0) return GLOG_FAIL(5012);
+        if (count > 0) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     }
     GLOG_TRY(GIfile_SetAllowCompressed(table.file.get(), false));
-    return RewriteIds(table, 42);
+    const ErrorCode code = RewriteIds(table, 42);
+    if (code != 0) (void)GIfile_SetAllowCompressed(table.file.get(), true);
+    return code;
 }
 
 ErrorCode StepTo52From42(PFocal_Table& table)
@@ -132,7 +134,7 @@ ErrorCode GFocal_ConvertFormat(GFocal_Handle handle, int32_t target)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         if (PFocal_FormatRank(table.format) == PFOCAL_FORMATS.size()) return GLOG_FAIL(5588);
-        if (PFocal_FormatRank(target) == PFOCAL_FORMATS.size()) return GLOG_FAIL(5012);
+        if (PFocal_FormatRank(target) == PFOCAL_FORMATS.size()) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
         return PFocal_ConvertFormat(table, target);
     });
 }

@@ -109,7 +109,8 @@ void PFocal_Table::OnViewItemDeleted(int32_t dimension, int32_t item)
 
 bool PFocal_Table::ViewsPeriods(int32_t dimension) const
 {
-    return Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION && view.periodicity != information.periodicity;
+    return Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION &&
+           GTscalc_Mode_ID{view.mode} == GTscalc_Mode_ID::Convert && view.periodicity != information.periodicity;
 }
 
 void PFocal_Table::ForgetViewPeriods(int32_t dimension)
@@ -135,15 +136,20 @@ ErrorCode ReadInformation(PFocal_Table& table, const GIfile_Array& component)
 {
     PFocal_ViewInfoRecord record;
     GLOG_TRY(record.Read(component.Bytes()));
-    const int32_t periodicity = table.information.periodicity;
-    if (record.periodicity > periodicity) return GLOG_FAIL(5582);
+    // A setting of the time series that cannot be is no reason to refuse the table: it reads as its default.
+    const auto within = [](int32_t value, auto least, auto most, int32_t otherwise) {
+        return value >= static_cast<int32_t>(least) && value <= static_cast<int32_t>(most) ? value : otherwise;
+    };
+    const int32_t own = table.information.periodicity;
     PFocal_View& view = table.view;
     view.labelWidth = record.labelWidth;
-    view.mode = record.mode;
-    view.periodicity = record.periodicity == 0 ? periodicity : record.periodicity;
-    view.aggregation = record.aggregation;
-    view.movingAverage = record.movingAverage;
-    view.fiscalMonth = record.fiscalMonth < 1 || record.fiscalMonth > 12 ? 1 : record.fiscalMonth;
+    view.mode = within(record.mode, 0, GTscalc_Mode_ID::PercentChange, 0);
+    view.periodicity = PFocal_IsPeriodicity(record.periodicity) ? within(record.periodicity, 1, own, own) : own;
+    view.aggregation = within(record.aggregation, 0, GTscalc_CalcType_ID::Last, 0);
+    const bool averages = GTscalc_Mode_ID{view.mode} == GTscalc_Mode_ID::MovingAverage;
+    view.movingAverage = within(record.movingAverage, averages ? GTscalc_Settings::LeastPeriods : 0,
+                                GTscalc_Settings::MostPeriods, GTscalc_Settings().GetPeriods());
+    view.fiscalMonth = within(record.fiscalMonth, 1, 12, 1);
     return 0;
 }
 
@@ -151,7 +157,7 @@ ErrorCode ReadDimensions(PFocal_Table& table, const GIfile_Array& component)
 {
     constexpr int32_t Free = -1;
     const int32_t count = table.DimensionCount();
-    if (!component.Is(1, 2) || component.GetRows() != count) return GLOG_FAIL(5582);
+    if (!component.Is(1, 2) || component.GetRows() != count) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     std::vector<int32_t>* const lists[] = {&table.view.rows, &table.view.columns, &table.view.layers};
     for (std::vector<int32_t>* list : lists)
         list->clear();
@@ -170,14 +176,14 @@ ErrorCode ReadDimensions(PFocal_Table& table, const GIfile_Array& component)
 
         const bool known = record.orientation == Rows || record.orientation == Columns;
         std::vector<int32_t>& list = *lists[known ? record.orientation : Layers];
-        if (record.index < 0 || record.index >= PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5582);
+        if (record.index < 0 || record.index >= PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         const auto place = static_cast<size_t>(record.index);
         if (place >= list.size()) list.resize(place + 1, Free);
-        if (list[place] != Free) return GLOG_FAIL(5582);
+        if (list[place] != Free) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         list[place] = dimension;
     }
     for (const std::vector<int32_t>* list : lists)
-        if (std::ranges::find(*list, Free) != list->end()) return GLOG_FAIL(5582);
+        if (std::ranges::find(*list, Free) != list->end()) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     return 0;
 }
 
@@ -208,7 +214,7 @@ ErrorCode PFocal_Table::LoadView()
 {
     int32_t count = 0;
     GLOG_TRY(GIfile_GetComponentCount(file.get(), PFOCAL_VIEW, count));
-    if (count == 1) return GLOG_FAIL(5582);
+    if (count == 1) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     GIfile_Array first, second;
     if (count > 1) {
         GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_VIEW, 0, first));
@@ -217,7 +223,7 @@ ErrorCode PFocal_Table::LoadView()
     if (count == 0 || (first.IsEmpty() && format == 41)) {
         GLOG_TRY(ResetView());
     } else {
-        if (first.GetRank() != 1 || first.GetElementSize() != 1) return GLOG_FAIL(5582);
+        if (first.GetRank() != 1 || first.GetElementSize() != 1) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         GLOG_TRY(ReadInformation(*this, first));
         GLOG_TRY(ReadDimensions(*this, second));
     }
@@ -237,8 +243,10 @@ ErrorCode WriteInformation(const PFocal_Table& table)
     record.language = table.hasLanguageTable ? PFocal_FirstLanguage(table) : 0;
     record.labelWidth = view.labelWidth;
     // An average of fewer than two periods is the periods as they are.
-    record.mode = view.mode == 1 && view.movingAverage < 2 ? 0 : view.mode;
-    record.periodicity = view.periodicity;
+    const bool asTheyAre = GTscalc_Mode_ID{view.mode} == GTscalc_Mode_ID::MovingAverage &&
+                           view.movingAverage < GTscalc_Settings::LeastPeriods;
+    record.mode = asTheyAre ? 0 : view.mode;
+    record.periodicity = asTheyAre ? table.information.periodicity : view.periodicity;
     record.aggregation = view.aggregation;
     record.movingAverage = view.movingAverage;
     record.fiscalMonth = view.fiscalMonth;
@@ -357,7 +365,15 @@ ErrorCode GFocal_GetViewTimeSeriesMode(GFocal_Handle handle, int32_t& mode)
 
 ErrorCode GFocal_SetViewTimeSeriesMode(GFocal_Handle handle, int32_t mode)
 {
-    return SetSetting(handle, &PFocal_View::mode, mode, false);
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckTimeSeries());
+        if (mode == table.view.mode) return 0;
+        const int32_t series = table.DimensionCount() - 1;
+        table.ForgetViewPeriods(series); // periods become items,
+        table.view.mode = mode;
+        table.ForgetViewPeriods(series); // or items periods
+        return 0;
+    });
 }
 
 ErrorCode GFocal_GetViewAggregation(GFocal_Handle handle, int32_t& method)
@@ -457,7 +473,7 @@ ErrorCode GFocal_GetViewCurrentItem(GFocal_Handle handle, int32_t dimension, int
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         const PFocal_Dimension& state = table.Dimension(dimension);
-        if (state.items == 0 && !table.ViewsPeriods(dimension)) return GLOG_FAIL(5636);
+        if (state.items == 0 && !table.ViewsPeriods(dimension)) return GLOG_FAIL(ERROR_NO_ITEMS);
         position = state.view.position;
         return 0;
     });
@@ -517,7 +533,7 @@ ErrorCode GFocal_SetViewAllSelected(GFocal_Handle handle, int32_t dimension, boo
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_Dimension& state = table.Dimension(dimension);
-        state.view.Fill(state.Slots(), false);
+        state.view.Fill(state.Slots(), !selected && table.ViewsPeriods(dimension));
         if (!selected)
             for (int32_t item = 0; item < state.Slots(); ++item)
                 if (state.HasItem(item)) state.view.SetHidden(item, true);
@@ -533,12 +549,12 @@ ErrorCode GFocal_GetViewSelection(GFocal_Handle handle, int32_t dimension, std::
         GLOG_TRY(table.CheckDimension(dimension));
         const PFocal_Dimension& state = table.Dimension(dimension);
         if (std::ranges::any_of(items, [&](int32_t entry) { return PFocal_SlotOf(entry) >= state.Slots(); }))
-            return GLOG_FAIL(5600);
+            return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
         shown.clear();
         for (size_t i = 0; i < items.size(); ++i) {
             const int32_t item = PFocal_SlotOf(items[i]);
             if (!state.HasItem(item)) continue;
-            items[i] = state.view.IsHidden(item) ? ~item : item;
+            items[i] = !table.ViewsPeriods(dimension) && state.view.IsHidden(item) ? ~item : item;
             if (items[i] >= 0) shown.push_back(static_cast<int32_t>(i));
         }
         return 0;

@@ -69,11 +69,11 @@ size_t WriteNeighbours(PFocal_DataComponent& block, const CellRun& run, size_t f
 // Every block is loaded and saved once, whatever the order of the cells; the cells of a block keep theirs.
 ErrorCode WriteRun(PFocal_Table& table, CellRun& run)
 {
-    if (run.mode == GFOCAL_ACCUMULATE && !run.values) return GLOG_FAIL(5000);
+    if (run.mode == GFOCAL_ACCUMULATE && !run.values) return GLOG_FAIL(ERROR_FAILED);
     if (run.cells.empty()) return 0;
     const uint64_t blocks = PFocal_CellBlockCount(table);
     const auto blockOf = [](uint32_t cell) { return cell >> PFOCAL_BLOCK_BITS; };
-    if (blockOf(std::ranges::max(run.cells)) >= blocks) return GLOG_FAIL(5000);
+    if (blockOf(std::ranges::max(run.cells)) >= blocks) return GLOG_FAIL(ERROR_FAILED);
     table.changed = true;
     table.SetFlag(PFOCAL_NO_DATA, false);
 
@@ -95,8 +95,8 @@ ErrorCode WriteRun(PFocal_Table& table, CellRun& run)
         const bool skip = !run.values && cells.IsEmpty();
         while (i < run.cells.size() && blockOf(run.cells[placeAt(i)]) == block) {
             size_t count = 1;
-            if (plain && order.empty())
-                count = WriteNeighbours(cells, run, i);
+            if (plain) // neighbours in the run are neighbours in the order too
+                count = WriteNeighbours(cells, run, placeAt(i));
             else if (!skip)
                 GLOG_TRY(WriteCell(cells, run, placeAt(i)));
             i += count;
@@ -191,15 +191,15 @@ ErrorCode GFocal_SetCellValues(GFocal_Handle handle, GFocal_PositionLists positi
                                const uint8_t* codes, const GFocal_CellFootnotes* footnotes)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (positions.size() != table.dimensions.size()) return GLOG_FAIL(5000);
+        if (positions.size() != table.dimensions.size()) return GLOG_FAIL(ERROR_FAILED);
         GLOG_TRY(PFocal_FlushCellBuffer(table));
         std::vector<uint32_t> cells(values.size());
         for (size_t d = 0; d < positions.size(); ++d) {
             const PFocal_Dimension& dimension = table.dimensions[d];
-            if (positions[d].size() < cells.size()) return GLOG_FAIL(5000);
+            if (positions[d].size() < cells.size()) return GLOG_FAIL(ERROR_FAILED);
             for (size_t i = 0; i < cells.size(); ++i) {
                 const int32_t position = positions[d][i];
-                if (position < 0 || position >= dimension.Slots()) return GLOG_FAIL(5600);
+                if (position < 0 || position >= dimension.Slots()) return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
                 cells[i] = cells[i] << dimension.Bits() | static_cast<uint32_t>(position);
             }
         }
@@ -243,9 +243,9 @@ ErrorCode GFocal_PutCell(GFocal_Handle handle, std::span<const int32_t> items, d
                          int32_t mode, const GFocal_CellFootnotes* footnotes)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (items.size() != table.dimensions.size()) return GLOG_FAIL(5000);
+        if (items.size() != table.dimensions.size()) return GLOG_FAIL(ERROR_FAILED);
         for (size_t i = 0; i < items.size(); ++i)
-            if (items[i] < 0 || items[i] >= table.dimensions[i].Slots()) return GLOG_FAIL(5600);
+            if (items[i] < 0 || items[i] >= table.dimensions[i].Slots()) return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
         GLOG_TRY(BufferCell(table, PFocal_CellIndex(table, items), value, missing, footnotes, mode));
         return 0;
     });

@@ -164,7 +164,7 @@ private:
 
 ErrorCode GIfile_File::ReadAt(uint32_t offset, uint32_t size, std::vector<uint8_t>& bytes)
 {
-    if (uint64_t{offset} + size > m_end) return GLOG_FAIL(5013);
+    if (uint64_t{offset} + size > m_end) return GLOG_FAIL(ERROR_FILE_ENDS_EARLY);
     bytes.resize(size);
     return GNfile_ReadAt(m_file, offset, size, bytes.data());
 }
@@ -197,7 +197,7 @@ ErrorCode GIfile_File::Open(std::string_view path, bool anyVersion, bool exclusi
         if (const SystemError error = m_file.Open(path, File::Access::Read, File::Share::All))
             return GLOG_FAIL(GNfile_ErrnoToCode(error));
     } else if (m_file.Open(path, File::Access::Update, exclusive ? File::Share::None : File::Share::Read) != 0) {
-        return GLOG_FAIL(6478);
+        return GLOG_FAIL(ERROR_CANNOT_OPEN_FOR_UPDATE);
     }
     return ReadHead(anyVersion);
 }
@@ -206,7 +206,7 @@ ErrorCode GIfile_File::ReadHead(bool anyVersion)
 {
     uint64_t length = 0;
     if (const SystemError error = m_file.GetLength(length)) return GLOG_FAIL(GNfile_ErrnoToCode(error));
-    if (length > MostFileBytes) return GLOG_FAIL(6473);
+    if (length > MostFileBytes) return GLOG_FAIL(ERROR_CONTAINER_DAMAGED);
     m_end = static_cast<uint32_t>(length);
 
     std::vector<uint8_t> bytes;
@@ -216,13 +216,15 @@ ErrorCode GIfile_File::ReadHead(bool anyVersion)
     const bool known = m_header.headerSize == expected.headerSize && m_header.extentCount == expected.extentCount &&
                        m_header.extentSize == expected.extentSize && m_header.subfileCount == expected.subfileCount &&
                        m_header.subfileSize == expected.subfileSize && m_header.pageEntries == expected.pageEntries;
-    if (!known || (!anyVersion && (m_header.version < 2 || m_header.version > 4))) return GLOG_FAIL(6473);
+    if (!known || (!anyVersion && (m_header.version < 2 || m_header.version > 4)))
+        return GLOG_FAIL(ERROR_CONTAINER_DAMAGED);
 
     GLOG_TRY(ReadAt(m_header.directory, GIFILE_SUBFILES * GIfile_SubfileRecord::Size, bytes));
     std::array<GIfile_SubfileRecord, GIFILE_SUBFILES> records;
     GLOG_TRY(GIfile_ReadRecords<GIfile_SubfileRecord>(bytes, records));
     for (size_t i = 0; i < records.size(); ++i) {
-        if (records[i].count > MostComponents || records[i].capacity > MostComponents) return GLOG_FAIL(6473);
+        if (records[i].count > MostComponents || records[i].capacity > MostComponents)
+            return GLOG_FAIL(ERROR_CONTAINER_DAMAGED);
         m_subfiles[i] = {.record = records[i], .pages = {}, .list = {}, .moved = false};
     }
     if (m_readOnly) return 0;
@@ -326,13 +328,13 @@ ErrorCode GIfile_File::LoadPages(Subfile& subfile)
 {
     if (!subfile.pages.empty() || subfile.record.capacity == 0) return 0;
     if (!subfile.IsPaged()) {
-        if (subfile.record.capacity > PageEntries) return GLOG_FAIL(6473);
+        if (subfile.record.capacity > PageEntries) return GLOG_FAIL(ERROR_CONTAINER_DAMAGED);
         const Place place{subfile.record.index, subfile.record.capacity * GIfile_IndexEntry::Size, 0};
         subfile.pages.push_back({place, false, {}});
         return 0;
     }
     const uint32_t count = subfile.PageCount();
-    if (count == 0 || subfile.record.capacity % PageEntries != 0) return GLOG_FAIL(6473);
+    if (count == 0 || subfile.record.capacity % PageEntries != 0) return GLOG_FAIL(ERROR_CONTAINER_DAMAGED);
     std::vector<uint8_t> offsets;
     GLOG_TRY(ReadAt(subfile.record.index, count * 4, offsets));
     for (uint32_t i = 0; i < count; ++i) // the highest bit is a mark of other writers
@@ -433,7 +435,7 @@ ErrorCode GIfile_File::Store(std::span<const uint8_t> bytes, Place& place)
 {
     const auto size = static_cast<uint32_t>(bytes.size());
     if (place.size >= size && (place.round == m_round || !HasRoom(size))) return WriteAt(place.offset, bytes);
-    if (!HasRoom(size)) return GLOG_FAIL(5024);
+    if (!HasRoom(size)) return GLOG_FAIL(ERROR_DISK_FULL);
     Place fresh{m_room.Take(size), size, m_round};
     const bool append = fresh.offset == 0;
     if (append) fresh.offset = m_end;
@@ -540,8 +542,8 @@ ErrorCode GIfile_File::Read(int32_t subfileNumber, int32_t component, GIfile_Arr
 
 ErrorCode GIfile_File::Write(int32_t subfile, int32_t component, const GIfile_Array& array)
 {
-    if (component < 0 || static_cast<uint32_t>(component) >= MostComponents) return GLOG_FAIL(6470);
-    if (array.IsCompressed() && m_header.version < 4) return GLOG_FAIL(5000);
+    if (component < 0 || static_cast<uint32_t>(component) >= MostComponents) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
+    if (array.IsCompressed() && m_header.version < 4) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(m_cache.Put(subfile, component, array, true, Writer()));
     m_unsaved = true;
     GIfile_SubfileRecord& record = m_subfiles[static_cast<size_t>(subfile)].record;
@@ -646,7 +648,7 @@ ErrorCode GIfile_File::CopyTo(File& target)
 {
     uint64_t end = FirstExtent;
     const auto append = [&](std::span<const uint8_t> bytes, uint32_t& offset) -> ErrorCode {
-        if (end + bytes.size() > MostFileBytes) return GLOG_FAIL(5024);
+        if (end + bytes.size() > MostFileBytes) return GLOG_FAIL(ERROR_DISK_FULL);
         GLOG_TRY(GNfile_WriteAt(target, end, bytes.size(), bytes.data()));
         offset = static_cast<uint32_t>(end);
         end += bytes.size();
@@ -728,7 +730,7 @@ ErrorCode GIfile_File::Compact(std::string_view target)
 
 ErrorCode GIfile_File::Rename(std::string_view path, bool replace)
 {
-    if (!replace && FileExists(path)) return GLOG_FAIL(5010);
+    if (!replace && FileExists(path)) return GLOG_FAIL(ERROR_FILE_EXISTS);
     if (m_file.IsReadByOthers()) return GLOG_FAIL(GNfile_ErrnoToCode(EACCES));
     const std::string old = m_file.Path();
     const bool wasOwn = m_file.LookAtPath() == File::AtPath::ThisFile;
@@ -823,7 +825,7 @@ ErrorCode GIfile_WriteComponent(GIfile_File* file, int32_t subfile, int32_t comp
 
 ErrorCode GIfile_AddComponent(GIfile_File* file, int32_t subfile, int32_t& component, const GIfile_Array& array)
 {
-    if (file != nullptr && file->IsReadOnly()) return GLOG_FAIL(5005);
+    if (file != nullptr && file->IsReadOnly()) return GLOG_FAIL(ERROR_WRITE_FAILED);
     return WithFile(file, subfile, [&]() -> ErrorCode {
         const auto number = static_cast<int32_t>(file->GetCount(subfile));
         GLOG_TRY(file->Write(subfile, number, array));
@@ -902,7 +904,7 @@ ErrorCode GIfile_TestFile(std::string_view path, bool& isContainer)
 ErrorCode GIfile_AllowsCompressed(GIfile_File* file, bool& allowed)
 {
     return WithFile(file, 0, [&]() -> ErrorCode {
-        if (file->GetVersion() < 2 || file->GetVersion() > 4) return GLOG_FAIL(6476);
+        if (file->GetVersion() < 2 || file->GetVersion() > 4) return GLOG_FAIL(ERROR_UNKNOWN_FILE_VERSION);
         allowed = file->GetVersion() == 4;
         return 0;
     });
@@ -924,7 +926,7 @@ ErrorCode GIfile_SetAllowCompressed(GIfile_File* file, bool on)
 
 ErrorCode GIfile_SetThreadSafe(bool on)
 {
-    if (!on && g_threadSafe) return GLOG_FAIL(5000);
+    if (!on && g_threadSafe) return GLOG_FAIL(ERROR_FAILED);
     g_threadSafe = on;
     return 0;
 }

@@ -1,5 +1,6 @@
 #include "Packages/Parse/parse.h"
 
+#include "Include/function.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
 #include "Resources/resource.h"
@@ -65,6 +66,17 @@ public:
         GLOG_TRY(ReadExpression(m_parser.root));
         GLOG_TRY(Expect(End));
         return 0;
+    }
+
+    // Instead of reading: every name, with where it begins and ends, brackets included.
+    ErrorCode ForEachName(FunctionRef<void(std::string_view name, size_t start, size_t end)> visit)
+    {
+        for (Piece piece;;) {
+            GLOG_TRY(Next(piece));
+            if (piece.token == End) return 0;
+            if (piece.token == Name)
+                visit(piece.text, static_cast<size_t>(m_parser.errorStart), static_cast<size_t>(m_parser.errorEnd));
+        }
     }
 
 private:
@@ -473,7 +485,7 @@ ErrorCode GParse_Check(GParse_Context& context, std::vector<int32_t>& slotValues
 ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_Value> values, GParse_Value& result,
                           bool missingAsZero)
 {
-    if (values.size() < static_cast<size_t>(context.slotCount)) return GLOG_FAIL(5000);
+    if (values.size() < static_cast<size_t>(context.slotCount)) return GLOG_FAIL(ERROR_FAILED);
     return Evaluator(context, values, missingAsZero).Evaluate(context.root, result);
 }
 
@@ -485,6 +497,29 @@ ErrorCode GParse_GetErrorMessage(ErrorCode code, bool& found, CString& message)
                           : code == 6366 ? IDS_FORMULA_NEEDS_NUMBERS
                                          : IDS_FORMULA_UNEXPECTED + (code - 6350);
     GLOG_TRY(GLangm_LoadString(text, message));
+    return 0;
+}
+
+ErrorCode GParse_ReplaceName(CString& formula, std::string_view name, std::string_view other)
+{
+    int depth = 0;
+    for (size_t i = 0; i < other.size() && depth >= 0; ++i)
+        depth += (other[i] == '[') - (other[i] == ']');
+    if (depth != 0) return GLOG_FAIL(6351);
+
+    GParse_Parser parser;
+    GLOG_TRY(GParse_SetFormula(parser, formula));
+    const std::string_view text = parser.formula;
+    std::string replaced;
+    size_t copied = 0;
+    GLOG_TRY(FormulaReader(parser).ForEachName([&](std::string_view found, size_t start, size_t end) {
+        if (found != name) return;
+        const bool bare = text[start] != '[' && !other.empty() && GParse_IsIdentifier(other);
+        replaced += text.substr(copied, start - copied);
+        replaced += bare ? std::string(other) : '[' + std::string(other) + ']';
+        copied = end;
+    }));
+    formula = replaced.append(text.substr(copied));
     return 0;
 }
 

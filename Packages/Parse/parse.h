@@ -93,6 +93,10 @@ ErrorCode GParse_Check(GParse_Context& context, std::vector<int32_t>& slotValues
 ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_Value> values, GParse_Value& result,
                           bool missingAsZero);
 
+// Puts another name wherever the formula has this one; all else stays as it was written. 6351 for a name that no
+// formula can hold: one whose brackets don't pair up.
+ErrorCode GParse_ReplaceName(CString& formula, std::string_view name, std::string_view other);
+
 // The text for the user, for codes of this package that have one.
 ErrorCode GParse_GetErrorMessage(ErrorCode code, bool& found, CString& message);
 // Letters and digits, a letter first, and no keyword: such a name needs no brackets in a formula.

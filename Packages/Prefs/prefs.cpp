@@ -232,6 +232,7 @@ ErrorCode GPrefs_GetProfilePath(const CString& tableName, std::string& path)
     if (!path.empty()) return 0;
     CString name = tableName;
     GStr_KeepNameChars(name);
+    if (name.IsEmpty()) name = "Profile"; // or the extension would be taken for the name
     std::string fileName = name.Left(PROFILE_NAME_LENGTH).Bytes();
     GLOG_TRY(GFnutil_AddTypeExtension(fileName, GFnutil_DimensionProfile));
 

@@ -111,7 +111,7 @@ ErrorCode GTabrixApp::StartTexts()
     static const ErrorCode provided = GEnv_SetMessageProvider(std::make_shared<GDefmsg_Messages>()); // can be done once
     GLOG_TRY(provided);
     if (const ErrorCode code = GLangm_Initialize("TRES")) {
-        if (code != 11773) return GLOG_FAIL(code);
+        if (code != ERROR_NO_LANGUAGE_MODULE) return GLOG_FAIL(code);
         MessageBox(nullptr, "Missing TRESxxx.DLL Language Resource File.\nPlease re-install Tabrix Zelvo.");
         return ERROR_CANCELLED;
     }

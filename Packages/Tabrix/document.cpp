@@ -8,6 +8,7 @@
 #include "Packages/Tabrix/messages.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
+#include "Platform/Base/settings.h"
 #include "Resources/resource.h"
 
 GTabrixDoc::~GTabrixDoc()
@@ -37,7 +38,7 @@ static ErrorCode IsProtected(GFocal_Handle table, bool& isProtected)
 
 ErrorCode GTabrixDoc::OpenTable(const std::string& path)
 {
-    if (!FileExists(path)) return GLOG_FAIL(6242);
+    if (!FileExists(path)) return GLOG_FAIL(ERROR_NO_SUCH_PATH);
     GFnutil_FileType type;
     GLOG_TRY(FindOpenedType(path, type));
 
@@ -146,5 +147,6 @@ GTableView* GTabrixDoc::FindTableView() const
 
 CString GTabrixDoc::GetDefaultAuthor()
 {
-    return GPrefs_Recall("Author").Left(254);
+    const CString author = GPrefs_Recall("Author");
+    return (author.IsEmpty() ? Settings::Get(GPrefs_IniPath, "Registration", "UserName") : author).Left(254);
 }

@@ -7,7 +7,7 @@
 ErrorCode GZview_View::GetDimensionAt(GZview_Position place, int32_t index, int32_t& dimension) const
 {
     const std::vector<int32_t>& list = m_layout.List(place);
-    if (index < 0 || index >= std::ssize(list)) return GLOG_FAIL(5000);
+    if (index < 0 || index >= std::ssize(list)) return GLOG_FAIL(ERROR_FAILED);
     dimension = list[static_cast<size_t>(index)];
     return 0;
 }
@@ -37,7 +37,7 @@ ErrorCode GZview_View::FindDimensionPosition(int32_t dimension, GZview_Position&
         index = static_cast<int32_t>(found - list.begin());
         return 0;
     }
-    return GLOG_FAIL(5000);
+    return GLOG_FAIL(ERROR_FAILED);
 }
 
 void GZview_View::GetCurrentDimensionPlace(GZview_Position& place, int32_t& index) const
@@ -65,7 +65,7 @@ ErrorCode GZview_View::MoveDimensionTo(int32_t dimension, GZview_Position place,
     GLOG_TRY(FindDimensionPosition(dimension, source, from));
     std::vector<int32_t>& old = m_layout.List(source);
     std::vector<int32_t>& list = m_layout.List(place);
-    if (index < 0 || index >= std::ssize(list) + (insert ? 1 : 0)) return GLOG_FAIL(5000);
+    if (index < 0 || index >= std::ssize(list) + (insert ? 1 : 0)) return GLOG_FAIL(ERROR_FAILED);
     if (source == GZview_Position::Layer) m_layout.Dimension(dimension).aSelection.clear();
     if (insert) {
         old.erase(old.begin() + from);
@@ -184,7 +184,7 @@ ErrorCode GZview_View::RebuildDimension(int32_t number)
     GLOG_TRY(GFocal_GetViewDimensionValue(m_table, number, GFOCAL_COLUMN_WIDTH, dimension.nButtonWidth,
                                           dimension.bButtonWidthAuto));
     const auto isWidth = [](int32_t width) { return width >= 0 && width < INT32_MAX; };
-    if (!isWidth(dimension.nLabelWidth) || !isWidth(dimension.nButtonWidth)) return GLOG_FAIL(5000);
+    if (!isWidth(dimension.nLabelWidth) || !isWidth(dimension.nButtonWidth)) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(ReloadItems(number));
     GLOG_TRY(ReloadFields(number));
     return 0;
@@ -297,7 +297,7 @@ ErrorCode GZview_View::SetDimensionProperties(int32_t number, const GZview_Dimen
 
 ErrorCode GZview_View::AddDimension(int32_t number, const GZview_DimensionDefinition& definition)
 {
-    if (number < 0 || number > GetDimensionCount()) return GLOG_FAIL(7001);
+    if (number < 0 || number > GetDimensionCount()) return GLOG_FAIL(ERROR_NO_VIEW_DIMENSION);
     GLOG_TRY(CheckDefinition(number, true, definition));
     GLOG_TRY(GFocal_AddDimension(m_table, definition.name, number));
     // From here on the view has it too, whatever fails.
@@ -331,8 +331,8 @@ int32_t GZview_View::GetArrangementSlot(GZview_Position place, int32_t index, bo
 ErrorCode GZview_View::AddDimensionAt(GZview_Position place, int32_t index,
                                       const GZview_DimensionDefinition& definition)
 {
-    if (index < 0 || index > std::ssize(m_layout.List(place))) return GLOG_FAIL(5000);
-    GLOG_TRY(ForEachDimensionOfBuildEntry(definition.name, [](int32_t, bool&) { return GLOG_FAIL(5000); }));
+    if (index < 0 || index > std::ssize(m_layout.List(place))) return GLOG_FAIL(ERROR_FAILED);
+    GLOG_TRY(ForEachDimensionOfBuildEntry(definition.name, [](int32_t, bool&) { return GLOG_FAIL(ERROR_FAILED); }));
     const bool timeSeries = definition.type == GFOCAL_TIME_SERIES_DIMENSION;
     const int32_t number = GetArrangementSlot(place, index, timeSeries);
     GZview_DimensionDefinition wanted = definition;
@@ -351,7 +351,7 @@ ErrorCode GZview_View::DeleteDimension(int32_t number)
     if (m_layout.Dimension(number).aItemOrder.size() > 1) {
         bool empty = false;
         GLOG_TRY(HasNoData(empty));
-        if (!empty) return GLOG_FAIL(5000);
+        if (!empty) return GLOG_FAIL(ERROR_FAILED);
     }
     GLOG_TRY(GFocal_DeleteDimension(m_table, number));
     m_layout.aDimensions.erase(m_layout.aDimensions.begin() + number);

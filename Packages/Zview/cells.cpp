@@ -62,7 +62,7 @@ ErrorCode GZview_View::GetItemsAtWindowCell(int32_t row, int32_t column, bool ig
 ErrorCode GZview_View::GetItemsAtPositions(std::span<const GZview_PositionIndex> positions,
                                            std::vector<int32_t>& items) const
 {
-    if (std::ssize(positions) != GetDimensionCount()) return GLOG_FAIL(5000);
+    if (std::ssize(positions) != GetDimensionCount()) return GLOG_FAIL(ERROR_FAILED);
     items.clear();
     for (int32_t dimension = 0; dimension < GetDimensionCount(); ++dimension) {
         GZview_ItemNumber item;
@@ -88,7 +88,7 @@ ErrorCode GZview_View::ReadCells(const GZview_Rectangle& rectangle, bool ignoreS
 {
     return GLog_Guard([&]() -> ErrorCode {
         cells.count = 0;
-        if (rectangle.rows < 0 || rectangle.columns < 0) return GLOG_FAIL(5000);
+        if (rectangle.rows < 0 || rectangle.columns < 0) return GLOG_FAIL(ERROR_FAILED);
         const auto count = static_cast<size_t>(rectangle.rows) * static_cast<size_t>(rectangle.columns);
         constexpr uint8_t Missing = 1;
         cells.values.assign(count, 0.0);
@@ -114,16 +114,24 @@ ErrorCode GZview_View::ReadCells(const GZview_Rectangle& rectangle, bool ignoreS
     });
 }
 
+// Where a dimension shows nothing there are no cells: whoever asks for some must not take them for missing ones.
+static ErrorCode CheckAllRead(const GZview_Cells& cells)
+{
+    return cells.count == std::ssize(cells.values) ? 0 : GLOG_FAIL(ERROR_FAILED);
+}
+
 ErrorCode GZview_View::ReadCellRectangle(const GZview_Rectangle& rectangle, bool ignoreSelections,
                                          GZview_Cells& cells) const
 {
-    return ReadCells(rectangle, ignoreSelections, cells, nullptr);
+    GLOG_TRY(ReadCells(rectangle, ignoreSelections, cells, nullptr));
+    return CheckAllRead(cells);
 }
 
 ErrorCode GZview_View::GetCellValues(const GZview_Rectangle& rectangle, bool ignoreSelections, GZview_Cells& cells,
                                      GPtr_SmartPointer<GFocal_CellFootnoteLists>& footnotes) const
 {
-    return ReadCells(rectangle, ignoreSelections, cells, &footnotes);
+    GLOG_TRY(ReadCells(rectangle, ignoreSelections, cells, &footnotes));
+    return CheckAllRead(cells);
 }
 
 ErrorCode GZview_View::ReadCellMatrix(bool ignoreSelections, GZview_Cells& cells) const
@@ -156,7 +164,7 @@ ErrorCode GZview_View::ReadCellBlock(std::span<const std::vector<GZview_Position
 {
     constexpr size_t MostCells = 32768;
     cells.count = 0;
-    if (std::ssize(positions) != GetDimensionCount()) return GLOG_FAIL(5000);
+    if (std::ssize(positions) != GetDimensionCount()) return GLOG_FAIL(ERROR_FAILED);
     ItemLists lists(positions.size());
     size_t count = 1;
     for (size_t d = 0; d < positions.size(); ++d) {
@@ -166,7 +174,7 @@ ErrorCode GZview_View::ReadCellBlock(std::span<const std::vector<GZview_Position
             lists[d].push_back(item);
         }
         count *= lists[d].size();
-        if (count == 0 || count >= MostCells) return GLOG_FAIL(5614);
+        if (count == 0 || count >= MostCells) return GLOG_FAIL(ERROR_TOO_MUCH_DATA);
     }
     cells.values.resize(count);
     cells.codes.resize(count);
@@ -268,7 +276,7 @@ ErrorCode GZview_View::GetCellFootnotes(std::span<const GZview_PositionIndex> po
 
 ErrorCode GZview_View::GetStoredCell(std::span<const GZview_PositionIndex> positions, std::vector<int32_t>& items) const
 {
-    if (IsConverting()) return GLOG_FAIL(5012);
+    if (IsConverting()) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     return GetItemsAtPositions(positions, items);
 }
 

@@ -81,7 +81,7 @@ ErrorCode GZview_View::SizeItemDecimals()
 ErrorCode GZview_View::SetDecimals(int32_t dimension, int32_t decimals, bool usedItemsOnly)
 {
     constexpr int32_t Most = 9;
-    if (decimals < 0 || decimals > Most) return GLOG_FAIL(5000);
+    if (decimals < 0 || decimals > Most) return GLOG_FAIL(ERROR_FAILED);
     if (!usedItemsOnly) {
         DropItemDecimals();
         m_decimals = decimals;
@@ -143,7 +143,7 @@ ErrorCode GZview_View::CopyDecimalsFrom(const GZview_View& source)
     CString name;
     int32_t dimension = 0;
     GLOG_TRY(source.GetDimensionName(from, name));
-    if (GFocal_GetDimensionByName(m_table, name, source.m_language, dimension) != 0) return GLOG_FAIL(5000);
+    if (GFocal_GetDimensionByName(m_table, name, source.m_language, dimension) != 0) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(StartItemDecimals(dimension));
 
     int32_t type = 0;

@@ -42,7 +42,7 @@ ErrorCode GZview_View::AddItems(int32_t dimension, std::span<const CString> code
 {
     items.clear();
     GLOG_TRY(CheckDimension(dimension));
-    if (IsConverted(dimension)) return GLOG_FAIL(5012);
+    if (IsConverted(dimension)) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     ErrorCode code = 0;
     for (size_t i = 0; i < codes.size() && code == 0; ++i) {
         int32_t item = 0;
@@ -58,10 +58,10 @@ ErrorCode GZview_View::AddItems(int32_t dimension, std::span<const CString> code
 ErrorCode GZview_View::AddItemAtCurrent(int32_t dimension, const CString& code, bool before)
 {
     GLOG_TRY(CheckDimension(dimension));
-    if (IsConverted(dimension)) return GLOG_FAIL(5012);
+    if (IsConverted(dimension)) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     bool exists = false;
     GLOG_TRY(GFocal_CheckItemCode(m_table, dimension, code, exists));
-    if (exists) return GLOG_FAIL(5000);
+    if (exists) return GLOG_FAIL(ERROR_FAILED);
     int32_t item = 0;
     GLOG_TRY(GFocalu_AddItem(m_table, dimension, code, item));
     const GZview_Dimension& state = m_layout.Dimension(dimension);
@@ -94,7 +94,7 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
     if (missing.empty()) return GLOG_FAIL(7008);
     int32_t count = 0;
     GLOG_TRY(GFocal_GetItemCount(m_table, number, count));
-    if (count + std::ssize(missing) > MostEntries) return GLOG_FAIL(5000);
+    if (count + std::ssize(missing) > MostEntries) return GLOG_FAIL(ERROR_FAILED);
 
     GZview_Dimension& dimension = m_layout.Dimension(number);
     const GZview_PositionIndex current = dimension.nCurrentPosition;
@@ -136,7 +136,7 @@ ErrorCode GZview_View::DeleteSelectedItems(int32_t dimension)
     GLOG_TRY(CheckDimension(dimension));
     GZview_Dimension& state = m_layout.Dimension(dimension);
     if (state.aSelection.empty()) return 0;
-    if (IsConverted(dimension)) return GLOG_FAIL(5012);
+    if (IsConverted(dimension)) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     std::vector<int32_t> items;
     for (const GZview_PositionIndex position : state.aSelection)
         items.push_back(state.GetItemAt(position));

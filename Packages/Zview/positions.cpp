@@ -37,7 +37,7 @@ ErrorCode GZview_View::SetCurrentPosition(int32_t dimension, GZview_PositionInde
 {
     GLOG_TRY(CheckDimension(dimension));
     const int32_t count = m_layout.Dimension(dimension).GetPositionCount();
-    if (count > 0 && (position < 0 || position >= count)) return GLOG_FAIL(5000);
+    if (count > 0 && (position < 0 || position >= count)) return GLOG_FAIL(ERROR_FAILED);
     MoveTo(dimension, position);
     return 0;
 }
@@ -107,7 +107,7 @@ ErrorCode GZview_View::GetItemAtPosition(int32_t dimension, GZview_PositionIndex
 ErrorCode GZview_View::GetStoredItem(int32_t dimension, GZview_PositionIndex position, int32_t& item) const
 {
     GLOG_TRY(CheckPosition(dimension, position));
-    if (IsConverted(dimension)) return GLOG_FAIL(5012);
+    if (IsConverted(dimension)) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     item = m_layout.Dimension(dimension).GetItemAt(position);
     return 0;
 }
@@ -210,7 +210,7 @@ ErrorCode GZview_View::SelectRange(int32_t dimension, GZview_PositionIndex from,
     GLOG_TRY(CheckDimension(dimension));
     GZview_Dimension& state = m_layout.Dimension(dimension);
     const int32_t last = std::min(int32_t{to}, state.GetPositionCount() - 1);
-    if (from < 0 || from > last) return GLOG_FAIL(5000);
+    if (from < 0 || from > last) return GLOG_FAIL(ERROR_FAILED);
     std::vector<GZview_PositionIndex>& selection = state.aSelection;
     const auto begin = std::ranges::lower_bound(selection, from);
     const auto end = std::ranges::upper_bound(selection, GZview_PositionIndex(last));
@@ -239,7 +239,7 @@ ErrorCode GZview_View::SelectItem(int32_t dimension, GZview_ItemNumber item)
     bool found = false;
     GLOG_TRY(FindPositionOfItem(dimension, item, position, found));
     std::vector<GZview_PositionIndex>& selection = m_layout.Dimension(dimension).aSelection;
-    if (!found) return GLOG_FAIL(selection.empty() ? 7003 : 5000);
+    if (!found) return GLOG_FAIL(selection.empty() ? 7003 : ERROR_FAILED);
     const auto place = std::ranges::lower_bound(selection, position);
     if (place == selection.end() || *place != position) selection.insert(place, position);
     return 0;
@@ -255,7 +255,7 @@ ErrorCode GZview_View::MarkItems(int32_t dimension, std::span<const int32_t> ite
         slots = std::max(slots, entry.item + 1);
     marked.assign(static_cast<size_t>(slots), false);
     for (const int32_t item : items) {
-        if (item < 0 || item >= slots) return GLOG_FAIL(5000);
+        if (item < 0 || item >= slots) return GLOG_FAIL(ERROR_FAILED);
         marked[static_cast<size_t>(item)] = true;
     }
     return 0;
@@ -391,7 +391,7 @@ ErrorCode GZview_View::ShowItem(int32_t dimension, GZview_ItemNumber item)
     GLOG_TRY(CheckDimension(dimension));
     GZview_Dimension& state = m_layout.Dimension(dimension);
     const auto entry = std::ranges::find(state.aItemOrder, item, &GZview_ItemEntry::item);
-    if (entry == state.aItemOrder.end()) return GLOG_FAIL(5000);
+    if (entry == state.aItemOrder.end()) return GLOG_FAIL(ERROR_FAILED);
     if (!entry->hidden) return 0;
     PZview_KeepItems keep(state);
     entry->hidden = false;
@@ -429,7 +429,7 @@ ErrorCode GZview_View::ShowItemByCode(int32_t dimension, const CString& code)
     } else {
         GLOG_TRY(GFocal_FindItemByCode(m_table, dimension, code, item, found));
     }
-    if (!found) return GLOG_FAIL(5607);
+    if (!found) return GLOG_FAIL(ERROR_NO_SUCH_CODE);
     GLOG_TRY(ShowItem(dimension, GZview_ItemNumber(item)));
     return 0;
 }
@@ -440,10 +440,10 @@ ErrorCode GZview_View::IsItemCodeShown(int32_t dimension, const CString& code, b
     int32_t item = 0;
     bool found = false;
     GLOG_TRY(FindStoredItem(dimension, code, item, found));
-    if (!found) return GLOG_FAIL(5607);
+    if (!found) return GLOG_FAIL(ERROR_NO_SUCH_CODE);
     const GZview_ItemOrder& order = m_layout.Dimension(dimension).aItemOrder;
     const auto entry = std::ranges::find(order, GZview_ItemNumber(item), &GZview_ItemEntry::item);
-    if (entry == order.end()) return GLOG_FAIL(5000);
+    if (entry == order.end()) return GLOG_FAIL(ERROR_FAILED);
     shown = !entry->hidden;
     return 0;
 }
@@ -451,7 +451,7 @@ ErrorCode GZview_View::IsItemCodeShown(int32_t dimension, const CString& code, b
 // An item of the table by its code. Periods that the view makes have none.
 ErrorCode GZview_View::FindStoredItem(int32_t dimension, const CString& code, int32_t& item, bool& found) const
 {
-    if (IsConverted(dimension)) return GLOG_FAIL(5012);
+    if (IsConverted(dimension)) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     GLOG_TRY(GFocal_FindItemByCode(m_table, dimension, code, item, found));
     return 0;
 }

@@ -16,13 +16,13 @@ GZview_View::~GZview_View() = default;
 
 ErrorCode GZview_View::CheckDimension(int32_t dimension) const
 {
-    return dimension >= 0 && dimension < GetDimensionCount() ? 0 : GLOG_FAIL(7001);
+    return dimension >= 0 && dimension < GetDimensionCount() ? 0 : GLOG_FAIL(ERROR_NO_VIEW_DIMENSION);
 }
 
 ErrorCode GZview_View::CheckPosition(int32_t dimension, GZview_PositionIndex position) const
 {
     GLOG_TRY(CheckDimension(dimension));
-    return m_layout.Dimension(dimension).aPositionMap.Has(position) ? 0 : GLOG_FAIL(5000);
+    return m_layout.Dimension(dimension).aPositionMap.Has(position) ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 // ---- The table ----
@@ -163,7 +163,7 @@ void GZview_View::SetDataColumnWidth(int32_t width)
 
 ErrorCode GZview_View::SetLanguage(GLang_ID language)
 {
-    if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(6430);
+    if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
     m_language = language;
     for (int32_t dimension = 0; dimension < GetDimensionCount(); ++dimension) {
         ListFields(dimension);
@@ -217,7 +217,7 @@ ErrorCode GZview_View::GetNextLanguage(GLang_ID& language) const
     std::vector<int32_t> languages;
     GLOG_TRY(GFocal_GetLanguages(m_table, languages));
     const auto current = std::ranges::find(languages, m_language);
-    if (current == languages.end()) return GLOG_FAIL(5000);
+    if (current == languages.end()) return GLOG_FAIL(ERROR_FAILED);
     language = current + 1 == languages.end() ? languages.front() : current[1];
     return 0;
 }
@@ -306,7 +306,7 @@ ErrorCode GZview_View::GetDimensionMapFile(int32_t dimension, std::string& path)
 
 ErrorCode GZview_View::RequireTimeSeries() const
 {
-    return m_periodicity != 0 ? 0 : GLOG_FAIL(5000);
+    return m_periodicity != 0 ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode GZview_View::UpdatePeriodicity()
@@ -424,7 +424,7 @@ ErrorCode GZview_View::SetTimeSeriesValue(int32_t month)
 
 ErrorCode GZview_View::SetTimeSeriesTargetPeriodicity(int32_t periodicity)
 {
-    if (periodicity > m_periodicity) return GLOG_FAIL(5000);
+    if (periodicity > m_periodicity) return GLOG_FAIL(ERROR_FAILED);
     if (periodicity == m_timeSeries.GetTargetPeriodicity()) return 0;
     m_timeSeries.SetTargetPeriodicity(periodicity);
     GLOG_TRY(ShowAllPeriods());

@@ -55,6 +55,15 @@ std::string PrivateInHome(const char* variable, const char* inHome)
     return folder.empty() ? folder : Private(Path::Join(folder, PROGRAM), true);
 }
 
+// Behind a link it is the one around the folder that the link leads to.
+std::filesystem::path FolderAround(const std::filesystem::path& folder)
+{
+    std::error_code error;
+    if (!std::filesystem::is_symlink(folder, error)) return folder.parent_path();
+    const std::filesystem::path target = std::filesystem::canonical(folder, error);
+    return (error ? folder : target).parent_path();
+}
+
 // The name of the entry that equals the stored one but for letter case; empty when there is none.
 std::string FindIgnoringCase(const std::string& folder, std::string_view stored)
 {
@@ -96,10 +105,14 @@ std::string Full(std::string_view path)
         std::error_code error;
         full = Join(std::filesystem::current_path(error).native(), path);
     }
-    full = std::filesystem::path(full).lexically_normal().native();
-    while (full.size() > 1 && full.back() == '/')
-        full.pop_back();
-    return full;
+    std::filesystem::path done = "/";
+    for (const std::filesystem::path& part : std::filesystem::path(full).relative_path()) {
+        if (part == "..")
+            done = FolderAround(done);
+        else if (part != "." && !part.empty())
+            done /= part;
+    }
+    return done.native();
 }
 
 const std::string& ProgramFolder()

@@ -15,7 +15,8 @@ std::string_view Folder(std::string_view path);
 std::string_view Name(std::string_view path);
 // With exactly one "/" between; without a folder the name alone, and an absolute name stands for itself.
 std::string Join(std::string_view folder, std::string_view name);
-// Absolute, without "." and "..", and without a "/" at the end. Nothing needs to exist. Links are not followed.
+// Absolute, without "." and "..", and without a "/" at the end. Nothing needs to exist. Links are not followed,
+// but for one that stands before "..".
 std::string Full(std::string_view path);
 
 // Ends without "/". The folder of the running program, with its language modules and help.

@@ -31,8 +31,11 @@ Separators SeparatorsOfLanguage(std::string_view locale)
                                                        "it", "nl", "pt", "ro", "sl", "sr", "tr"};
     static constexpr std::string_view WITH_BLANKS[] = {"bg", "cs", "et", "fi", "fr", "hu", "lt", "lv",
                                                        "nb", "nn", "no", "pl", "ru", "sk", "sv", "uk"};
+    static constexpr std::string_view AS_IN_ENGLISH[] = {"es_DO", "es_GT", "es_HN", "es_MX", "es_NI",
+                                                         "es_PA", "es_PE", "es_PR", "es_SV", "es_US"};
     const std::string_view language = locale.substr(0, locale.find_first_of("_.@"));
     if (locale.substr(0, 5).ends_with("_CH")) return {".", "\x92"};
+    if (std::ranges::count(AS_IN_ENGLISH, locale.substr(0, 5))) return {".", ","};
     if (std::ranges::count(WITH_POINTS, language)) return {",", "."};
     if (std::ranges::count(WITH_BLANKS, language)) return {",", "\xA0"};
     return {};
