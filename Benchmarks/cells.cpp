@@ -174,6 +174,39 @@ void MeasureCells(const std::filesystem::path& folder)
     Must(GFocal_Close(table));
 }
 
+// A thousand rows of two cells share a block, and records fall on cells as they come.
+void MeasureShapes(const std::filesystem::path& folder)
+{
+    constexpr int32_t places = 5000, kinds = 500, sexes = 2, records = 1'000'000;
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable((folder / "shapes.qvt").string(), table));
+    for (int32_t dimension = 0; const int32_t count : {places, kinds, sexes}) {
+        Must(GFocal_AddDimension(table, CString::Formatted("D%d", dimension), dimension));
+        AddItems(table, dimension++, 0, count);
+    }
+    const auto add = [&](int32_t first, int32_t step, int32_t count) {
+        return ProcessorTime([&] {
+            for (int64_t i = 0; i < count; ++i) {
+                const auto cell = static_cast<int32_t>((first + i * step) % (places * kinds * sexes));
+                const int32_t at[] = {cell / (kinds * sexes), cell / sexes % kinds, cell % sexes};
+                Must(GFocal_PutCell(table, at, ValueAt(cell, 0) * 1.01, 0, GFOCAL_ACCUMULATE));
+            }
+            Must(GFocal_FlushCells(table));
+        });
+    };
+    const double written = add(0, 1, places * kinds * sexes);
+    const double inOrder = add(0, 5, records);
+    Report("a million records at chance cells", add(0, 3'090'169, records), "at cells in order", inOrder,
+           "0.2 at least");
+
+    std::vector<int32_t> members(places - 1);
+    std::iota(members.begin(), members.end(), 1);
+    Must(GFocal_SetGroup(table, 0, 0, GFOCAL_GROUP, members));
+    const double added = ProcessorTime([&] { Must(GFocal_CalculateGroups(table)); });
+    Report("a group before a short dimension", added, "write its 5 million cells", written, "1 at least");
+    Must(GFocal_Close(table));
+}
+
 // A year of 365 days is made of its items; which ones is found once, not for every call.
 void MeasureTimeSeries(const std::filesystem::path& folder)
 {
@@ -344,19 +377,20 @@ void MeasureExtracts(const std::filesystem::path& folder)
 
 } // namespace
 
-// Without arguments everything; else "cells", "series", "items" or "extracts".
+// Without arguments everything; else "cells", "shapes", "series", "items" or "extracts".
 int main(int count, char** names)
 {
     const auto folder = std::filesystem::temp_directory_path() / ("bench_cells_" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     Must(GFocal_Initialize(nullptr, 8, false));
-    Must(GFocal_SetCellBufferSize(104000));
-    Must(GFocal_SetCacheSize(1'000'000));
+    Must(GFocal_SetCellBufferSize(16 << 20));
+    Must(GFocal_SetCacheSize(64 << 20));
     const auto wanted = [&](const char* name) {
         return count < 2 || std::ranges::any_of(std::span(names, size_t(count)).subspan(1),
                                                 [&](const char* each) { return std::string_view(each) == name; });
     };
     if (wanted("cells")) MeasureCells(folder);
+    if (wanted("shapes")) MeasureShapes(folder);
     if (wanted("series")) MeasureTimeSeries(folder);
     if (wanted("items")) MeasureItems(folder);
     if (wanted("extracts")) MeasureExtracts(folder);

@@ -98,7 +98,7 @@ int main()
     const auto folder = std::filesystem::temp_directory_path() / ("merge_" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     Must(GFocal_Initialize(nullptr, 8, false));
-    Must(GFocal_SetCacheSize(1'000'000));
+    Must(GFocal_SetCacheSize(64 << 20));
     MergeCells(folder, "merging the same items", 0, 1);
     MergeCells(folder, "merging them in another order", 0, -1);
     MergeCells(folder, "merging with 90 new columns", 90, 1);

@@ -42,7 +42,7 @@ public:
         std::filesystem::create_directories(folder);
         Must(GLangm_Initialize("TRES"));
         Must(GFocal_Initialize(nullptr, 8, false));
-        Must(GFocal_SetCacheSize(1'000'000));
+        Must(GFocal_SetCacheSize(64 << 20));
     }
     ~Engine()
     {

@@ -97,6 +97,8 @@ TEST(BandTest, TextsOfBothForms)
         EXPECT_EQ(GBndtxt_FormatBand(band, Interval), test.interval);
         EXPECT_EQ(GBndtxt_FormatBand(band, Relational), test.relational);
     }
+    EXPECT_EQ(GBndtxt_FormatBound(100000.00001), "100000.00001");
+    EXPECT_EQ(GBndtxt_FormatBound(-5e-324).GetLength(), 327);
     GBand<double> band;
     EXPECT_NE(GBndtxt_ParseBand(">5", Interval, band), 0u);
 }

@@ -443,6 +443,11 @@ TEST_F(Annotations, TheFootnotesOfACellAreAList)
     EXPECT_TRUE(std::ranges::equal(lists->GetNumbers(1), std::array{5, 2}));
     ASSERT_EQ(cell->RemoveAll(), 0u);
     EXPECT_EQ(numbers(), Ids{});
+
+    // In a table that has grown, the number that the list knows is another cell's.
+    for (int32_t i = 0, item = 0; i < 70; ++i)
+        ASSERT_EQ(GFocal_AddItem(table, 1, CString::Formatted("More %d", i), item), 0u);
+    EXPECT_EQ(cell->Append(all[1]), ERROR_NO_SUCH_TABLE);
 }
 
 TEST_F(Annotations, ObjectsOutliveTheirTable)

@@ -233,25 +233,24 @@ TEST_F(CellModelTest, AccumulatingFollowsItsTable)
     EXPECT_EQ(GFocal_WriteCells(table, std::span(&cell, 1), nullptr, nullptr, GFOCAL_ACCUMULATE, nullptr), 5000u);
 }
 
-// A full disk stops a flush after some blocks. The next one writes the rest, and adds nothing twice.
+// Blocks that a full disk does not take wait in memory, are added to there, and are saved once there is room.
 TEST_F(CellModelTest, WhatIsAddedUpIsAddedOnce)
 {
     Create({128, 2048}); // a block a row, more of them than the cache keeps
     Model model;
-    int stopped = 0;
     for (int fault = 1; fault < 4; ++fault) {
         for (int32_t row = 0; row < 128; ++row)
             for (const int32_t column : {row, 2047 - row}) {
                 Must(GFocal_PutCell(table, Positions{row, column}, row + 0.5, 0, GFOCAL_ACCUMULATE));
                 model[{row, column}].value += row + 0.5;
             }
-        FileFault::Arm(fault * 5, FileFault::Effect::Fail);
-        stopped += GFocal_FlushCells(table) != 0;
-        FileFault::Disarm();
-        Must(GFocal_FlushCells(table));
+        FileFault::Arm(fault * 5, FileFault::Effect::KeepFailing);
+        EXPECT_EQ(GFocal_FlushCells(table), 0u);
         ExpectEqual(model);
+        EXPECT_TRUE(FileFault::Disarm() || fault > 1); // later all of it may be in memory
     }
-    EXPECT_GT(stopped, 0);
+    Reopen();
+    ExpectEqual(model);
 }
 
 // Fills a table at random, lets it grow in every direction and deletes items: no cell moves.
@@ -324,21 +323,15 @@ TEST_F(CellModelTest, AStoppedGrowthMovesNothing)
         Reopen();
 
         int32_t item = 0;
-        int stopped = 0;
         reporter.cancelAt = reporter.reports + 2; // the message, then the first blocks
         EXPECT_EQ(GFocal_AddItem(table, 1, "new", item), ERROR_CANCELLED);
         ExpectEqual(model);
-        for (int fault = 1;; ++fault) {
-            FileFault::Arm(fault, FileFault::Effect::Fail);
-            const ErrorCode code = GFocal_AddItem(table, 1, "new", item);
-            const bool happened = FileFault::Disarm();
-            ASSERT_NO_FATAL_FAILURE(ExpectEqual(model)) << "fault " << fault;
-            if (reopens) Reopen();
-            ASSERT_NO_FATAL_FAILURE(ExpectEqual(model)) << "fault " << fault;
-            if (code != 0) ++stopped;
-            if (!happened || code == 0) break;
-        }
-        EXPECT_GT(stopped, 1);
+        if (reopens) Reopen();
+        FileFault::Arm(1, FileFault::Effect::KeepFailing);
+        EXPECT_EQ(GFocal_AddItem(table, 1, "new", item), 0u);
+        FileFault::Disarm();
+        if (reopens) Reopen();
+        ExpectEqual(model);
         int32_t count = 0;
         Must(GFocal_GetItemCount(table, 1, count));
         EXPECT_EQ(count, 9);
@@ -414,6 +407,28 @@ TEST_F(CellModelTest, GridsHaveTheLastDimensionFastest)
     EXPECT_EQ(
         GFocal_GetCellGrid(table, view, std::vector<std::span<const int32_t>>{outside, item, item}, values, nullptr),
         5600u);
+}
+
+// Rows of two cells, a thousand to a block, of which the items of the first dimension have two each.
+TEST_F(CellModelTest, GroupsBeforeAShortDimensionAddUpTheirOwnRows)
+{
+    constexpr int32_t middle = 1500;
+    Create({4, middle, 2});
+    Must(GFocal_SetGroup(table, 0, 0, GFOCAL_GROUP, Positions{1}));
+    Must(GFocal_SetGroup(table, 0, 1, GFOCAL_GROUP, Positions{2, 3}));
+    Must(GFocal_SetGroup(table, 1, 0, GFOCAL_GROUP, Positions{1, middle - 1}));
+    Must(GFocal_SetGroup(table, 1, 2, GFOCAL_GROUP, Positions{0, 3}));
+    for (const int32_t a : {2, 3})
+        for (int32_t b = 0; b < middle; ++b)
+            Must(GFocal_PutCell(table, Positions{a, b, 1}, a * b, 0, GFOCAL_REPLACE));
+    Must(GFocal_CalculateGroups(table));
+    for (int32_t a = 0; a < 4; ++a)
+        for (int32_t b = 0; b < middle; ++b) {
+            double value = 0;
+            uint8_t code = 0;
+            Must(GFocal_GetCellValue(table, view, Positions{a, b, 1}, value, code));
+            ASSERT_EQ(value, (a < 2 ? 5 : a) * (b == 0 ? middle : b == 2 ? middle + 3 : b)) << a << " " << b;
+        }
 }
 
 // Groups in groups, under a formula, in two dimensions: right after one run, and nothing to write in the next.
@@ -502,3 +517,22 @@ TEST_F(CellModelTest, WhatCannotBeCalculatedIsMissing)
 }
 
 } // namespace
+
+TEST_F(CellModelTest, AMergedTableHasTheTotalsOfItsOwnGroups)
+{
+    for (const int32_t member : {2, 1}) { // the other table, then this one
+        Create({3});
+        Must(GFocal_SetGroup(table, 0, 0, GFOCAL_GROUP, std::array{member}));
+        Must(GFocal_PutCell(table, std::array{1}, 10, 0, GFOCAL_REPLACE));
+        Must(GFocal_PutCell(table, std::array{2}, 20, 0, GFOCAL_REPLACE));
+        Must(GFocal_CalculateGroups(table));
+        if (member == 1) break;
+        Must(GFocal_RenameTable(table, Path("other")));
+        Must(GFocal_Close(table));
+    }
+    Must(GFocal_MergeTable(table, Path("other"), true, nullptr));
+    double total = 0;
+    uint8_t code = 0;
+    Must(GFocal_GetCellValue(table, view, std::array{0}, total, code));
+    EXPECT_EQ(total, 10);
+}

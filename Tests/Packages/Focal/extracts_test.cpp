@@ -200,6 +200,12 @@ TEST_F(ExtractTest, NumbersAreAppendedAgainAfterACancel)
         ASSERT_FALSE(missing) << i;
         ASSERT_EQ(value, 10.0 - i);
     }
+
+    // The first append has settled what can be kept.
+    for (const double number : {40'000.0, 0.5, -20'000.0}) {
+        Numbers more(1, [=](uint32_t) { return number; });
+        EXPECT_EQ(GFocal_AppendNumericExtract(table, 1, more), ERROR_VALUE_OUT_OF_RANGE) << number;
+    }
 }
 
 TEST_F(ExtractTest, ThreeMillionRecordsReadBackEqualAndACopyStartsEmpty)

@@ -364,6 +364,30 @@ TEST_F(StructureTest, GroupsAreCheckedAndFollowTheirItems)
     Must(GFocal_GetTopLevelGroups(table, 0, item));
 }
 
+TEST_F(StructureTest, FormulasFollowTheCodesOfTheirOperandsAndGoWithThem)
+{
+    Create({12});
+    Must(GFocal_SetFormula(table, 0, 2, "I1 / I10+[I1]"));
+    Must(GFocal_SetFormula(table, 0, 3, "I2 * 2"));
+    const auto rename = [&](const char* code, ErrorCode expected) {
+        CString formula;
+        EXPECT_EQ(GFocal_SetItemFieldText(table, 0, 0, 1, code), expected);
+        Reopen();
+        Must(GFocal_CalculateGroups(table));
+        Must(GFocal_GetFormula(table, 0, 2, formula));
+        return formula;
+    };
+    EXPECT_EQ(rename("Men", 0), "Men / I10+[Men]");
+    EXPECT_EQ(rename("65+", 0), "[65+] / I10+[65+]");
+    EXPECT_EQ(rename("[1,5)", ERROR_NEEDED_BY_FORMULA), "[65+] / I10+[65+]");
+
+    int32_t count = 0;
+    EXPECT_EQ(GFocal_DeleteItems(table, 0, std::array{0, 1, 2}), ERROR_NEEDED_BY_FORMULA); // 3 needs 2, which needs 1
+    Must(GFocal_DeleteItems(table, 0, std::array{1, 2, 3}));
+    Must(GFocal_GetItemCount(table, 0, count));
+    EXPECT_EQ(count, 8);
+}
+
 TEST_F(StructureTest, ALanguageKeepsItsTextsWhenTheFirstOneGoes)
 {
     Create({2, 1});

@@ -321,6 +321,12 @@ TEST_F(TableTest, MovesWithItsHandles)
     const std::string before = DescribeTable(table);
     WriteFile(PathOf("taken"), "x");
     EXPECT_EQ(GFocal_RenameTable(table, PathOf("taken")), 5585u);
+    FileFault::Arm(2, FileFault::Effect::KeepFailing);
+    EXPECT_NE(GFocal_RenameTable(table, PathOf("taken"), true), 0u);
+    FileFault::Disarm();
+    EXPECT_EQ(ReadFile(PathOf("taken")), "x");
+    ASSERT_EQ(GFocal_RenameTable(table, PathOf("taken"), true), 0u);
+    ASSERT_EQ(GFocal_RenameTable(table, PathOf("taken"), true), 0u); // where it is already
     ASSERT_EQ(GFocal_RenameTable(table, PathOf("moved")), 0u);
     EXPECT_FALSE(FileExists(path));
     const std::string elsewhere = std::filesystem::temp_directory_path() / ("table_test_" + std::to_string(getpid()));
@@ -388,8 +394,57 @@ TEST_F(TableTest, SavingFailsWithoutLoss)
     }
 }
 
-// With more than the memory for components holds, changes write on the way.
-TEST_F(TableTest, ChangesWhollyOrNotAtAll)
+// Whichever write fails while it closes.
+TEST_F(TableTest, ClosesWithTheOldOrTheNewTable)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    const std::string before = DescribeTable(table);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    const std::string original = ReadFile(path);
+    bool struck = true;
+    for (int n = 1; struck; ++n) {
+        WriteFile(path, original);
+        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+        ASSERT_EQ(GFocal_DeleteItem(table, 0, 20), 0u);
+        ASSERT_EQ(GFocal_SetTitle(table, 1, "Fewer"), 0u);
+        const std::string changed = DescribeTable(table);
+        FileFault::Arm(n, FileFault::Effect::Fail);
+        const ErrorCode code = GFocal_Close(table);
+        struck = FileFault::Disarm();
+        ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Read, table), 0u) << n;
+        const std::string found = DescribeTable(table);
+        EXPECT_TRUE(found == changed || (code != 0 && found == before)) << n;
+        ASSERT_EQ(GFocal_Close(table), 0u);
+    }
+}
+
+TEST_F(TableTest, IsSavedAnewWhenItsFileIsGoneAndNeverOverAnother)
+{
+    ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
+    FillSampleTable(table);
+    ASSERT_EQ(GFocal_Save(table), 0u);
+    std::filesystem::remove(path);
+    ASSERT_EQ(GFocal_SetTitle(table, 1, "Back again"), 0u);
+    const std::string described = DescribeTable(table);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+    EXPECT_EQ(DescribeTable(table), described);
+
+    WriteFile(PathOf("newer"), "newer");
+    std::filesystem::rename(PathOf("newer"), path);
+    EXPECT_EQ(GFocal_Save(table), 0u); // nothing to save
+    ASSERT_EQ(GFocal_SetTitle(table, 1, "Too late"), 0u);
+    EXPECT_EQ(GFocal_Save(table), 6480u);
+    EXPECT_EQ(GFocal_Purge(table), 6480u);
+    EXPECT_EQ(GFocal_RenameTable(table, PathOf("rescued")), 0u);
+    EXPECT_EQ(GFocal_Close(table), 0u);
+    EXPECT_EQ(ReadFile(path), "newer");
+}
+
+// With more than the memory for components holds, changes write on the way. A disk that stays full refuses none of
+// them: it shows at the save.
+TEST_F(TableTest, ChangesWaitForRoomOnTheDisk)
 {
     ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
     FillSampleTable(table);
@@ -417,20 +472,18 @@ TEST_F(TableTest, ChangesWhollyOrNotAtAll)
     for (const auto& change : changes) {
         SCOPED_TRACE(&change - changes);
         std::string done;
-        bool struck = false;
-        for (int n = 0; n < 2 || struck; ++n) { // first without a fault
+        for (const int n : {0, 1, 3}) { // first without a fault
             WriteFile(path, original);
             ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
             for (int32_t item = 0; item < 60; ++item)
                 ASSERT_EQ(GFocal_SetItemNote(table, 0, 2, item, "This waits to be written"), 0u);
-            const std::string before = DescribeTable(table);
-            if (n > 0) FileFault::Arm(n, FileFault::Effect::Fail);
-            const ErrorCode code = change();
-            struck = FileFault::Disarm();
-            EXPECT_EQ(code != 0, struck) << n;
+            if (n > 0) FileFault::Arm(n, FileFault::Effect::KeepFailing);
+            EXPECT_EQ(change(), 0u) << n;
             const std::string after = DescribeTable(table);
+            if (n > 0) EXPECT_NE(GFocal_Save(table), 0u) << n;
+            FileFault::Disarm();
             if (n == 0) done = after;
-            EXPECT_TRUE(after == done || (struck && after == before)) << n;
+            EXPECT_EQ(after, done) << n;
             ASSERT_EQ(GFocal_Close(table), 0u) << n;
             bool valid = false;
             EXPECT_EQ(GFocal_ValidateTable(path, valid, {}), 0u);

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <random>
 #include <set>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -276,6 +277,30 @@ TEST_F(Container, StopsWithoutLoss)
         ASSERT_EQ(lengths(1), (std::set<size_t>{180})) << n;
         if (finished) break;
     }
+}
+
+// What a failed sync did not write is forgotten: only another file can be trusted.
+TEST_F(Container, IsWrittenAnewAfterAFailedSync)
+{
+    const auto fileNumber = [&] {
+        struct stat status = {};
+        stat(m_path.c_str(), &status);
+        return status.st_ino;
+    };
+    GIfile_FilePointer file, reader;
+    ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+    ASSERT_EQ(GIfile_Flush(file.get()), 0u);
+    ASSERT_EQ(GIfile_Open(m_path, GIFILE_READ_ONLY, reader, false), 0u);
+    const auto first = fileNumber();
+    int16_t n = 0;
+    while (fileNumber() == first) {
+        ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, ArrayOf(std::vector<int16_t>(++n, 1))), 0u);
+        FileFault::Arm(n, FileFault::Effect::Fail);
+        EXPECT_NE(GIfile_Flush(file.get()), 0u);
+        ASSERT_TRUE(FileFault::Disarm()); // the sync is among them
+        ASSERT_EQ(GIfile_Flush(file.get()), 0u);
+    }
+    EXPECT_EQ(ContainerReader(m_path).Components().at({1, 0}).elements.size(), 2u * n);
 }
 
 TEST_F(Container, ReadersKeepWhatTheyOpened)

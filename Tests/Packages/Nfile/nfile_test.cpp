@@ -122,6 +122,10 @@ TEST(Findf, FindsByPatternExtensionAndKind)
     EXPECT_EQ(find("?.qvtx", 0), "c.qvtx ");
     EXPECT_EQ(find("*.*", 0), ""); // the extension stands for itself
     EXPECT_EQ(find("none/*.qvt", 0), "");
+    folder.Write("a.qvt", "");
+    folder.Write("[2024].qvt", "");
+    EXPECT_EQ(find("a.qvt", 0), "a.qvt A.QVT ");
+    EXPECT_EQ(find("[2024].qvt", 0), "[2024].qvt ");
 
     GFindf_FileFinder finder;
     GFstat_FileStatus status;

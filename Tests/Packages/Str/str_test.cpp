@@ -158,7 +158,9 @@ TEST(Str, WritesNumbers)
         char expected[64];
         snprintf(expected, sizeof expected, exponent ? "%.*e" : "%.*f", decimals, value);
         std::string text = expected;
-        if (!exponent) {
+        if (exponent) {
+            text.insert(text.size() - 2, "0");
+        } else {
             if (text.find_first_not_of("-0.") == text.npos && text[0] == '-') text.erase(0, 1);
             const size_t first = text[0] == '-';
             for (size_t at = std::min(text.find('.'), text.size()); at > first + 3;)

@@ -384,6 +384,34 @@ TEST_F(ViewTest, ItemsAreAddedBesideTheCurrentOneAndDeletedWhereTheTableAllowsIt
 }
 
 // A table without data gives the items themselves the numbers of their places.
+TEST_F(ViewTest, ListsOfItemsAreAddedShownSelectedMovedAndSearched)
+{
+    CreateFilled({2, 5});
+    List added;
+    EXPECT_EQ(shown.AddItems(1, std::vector<CString>{"A", "B", "I0", "C"}, added), ERROR_CODE_TAKEN);
+    EXPECT_EQ(added, (List{5, 6}));
+    Must(shown.ShowOnlyItems(1, List{0, 6}));
+    Must(shown.ShowItems(1, List{4, 2}));
+    Select(1, {0});
+    Must(shown.SelectItems(1, List{4, 3}));
+    EXPECT_EQ(SelectedItems(1), (List{0, 4}));
+
+    Must(shown.MoveItem(1, Position(0), Position(2)));
+    Must(shown.MoveItem(1, Position(3), Position(1)));
+    EXPECT_EQ(ShownItems(1), (List{2, 6, 4, 0}));
+    EXPECT_EQ(CurrentItem(1), 6);
+
+    GFocal_ItemSearch search;
+    search.dimension = 1;
+    search.least = 100;
+    EXPECT_EQ(shown.SearchItems(search), ERROR_CANCELLED);
+    Must(shown.SetCurrentPosition(1, Position(2)));
+    search.least = 2;
+    Must(shown.SearchItems(search));
+    EXPECT_EQ(ShownItems(1), (List{2, 4}));
+    EXPECT_EQ(CurrentItem(1), 4);
+}
+
 TEST_F(ViewTest, StoringTheOrderChangesNothingThatIsShown)
 {
     Create({6, 1});
@@ -730,7 +758,6 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
     EXPECT_EQ(shown.ClearCellFootnotes(cell), 5012u);
     EXPECT_EQ(shown.SetItemNote(1, Position(0), "note"), 5012u);
     EXPECT_EQ(shown.DeleteItem(1, Position(0)), 5012u);
-    EXPECT_EQ(shown.SetDecimals(1, 2, true), 5012u);
     Must(shown.StoreItemOrder(1));
     Must(shown.SetCurrentPosition(1, Position(1)));
     Must(shown.InsertItem(FirstOf(24), FirstOf(26)));
@@ -754,6 +781,52 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
         return 0;
     };
     EXPECT_EQ(shown.RewriteItemTexts(1, GZview_ListedField(0), change), 5012u);
+}
+
+TEST_F(MonthsTest, ConvertedPeriodsAreSortedAndGivenDecimals)
+{
+    CreateMonths(24);
+    Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
+    Must(shown.SetCurrentDimension(1));
+    Must(shown.SortItemsByField(GZview_FieldNumber(0), true, false));
+    Select(1, {0});
+    Must(shown.SetDecimals(1, 2, true));
+    GZview_Cells cells;
+    Must(shown.ReadCellMatrix(true, cells));
+    EXPECT_EQ(cells.values, (std::vector<double>{210, 66}));
+    EXPECT_EQ(cells.decimals, (std::vector<uint8_t>{2, 0}));
+    Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_SEMIANNUAL));
+    Must(shown.ReadCellMatrix(true, cells));
+    EXPECT_EQ(cells.decimals, (std::vector<uint8_t>{0, 0, 2, 2}));
+}
+
+TEST_F(MonthsTest, FirstAndLastGoByDateAndWhatIsRefusedChangesNothing)
+{
+    CreateMonths(11);
+    EXPECT_EQ(shown.InsertItem(FirstOf(11), FirstOf(2400)), ERROR_PERIOD_TOO_FAR_AWAY);
+    EXPECT_NE(shown.SetDimensionType(0, {"Date", "", GFOCAL_TIME_SERIES_DIMENSION, 0, GJDATE_ANNUAL}), 0u);
+    EXPECT_NE(shown.AddDimension(0, {"Date", "", GFOCAL_TIME_SERIES_DIMENSION, 0, GJDATE_ANNUAL}), 0u);
+    EXPECT_EQ(shown.GetDimensionCount(), 2);
+    EXPECT_EQ(Values().size(), 11u);
+
+    Must(shown.DeleteItem(1, Position(0)));
+    Must(GFocal_Save(table));
+    Must(shown.InsertItem(FirstOf(11), FirstOf(11))); // December, in the slot of January
+    Must(GFocal_PutCell(table, List{0, 0}, 11, 0, GFOCAL_REPLACE));
+    Must(GFocal_FlushCells(table));
+    Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
+    Must(shown.SetTimeSeriesCalcType(GTscalc_CalcType_ID::Last));
+    EXPECT_EQ(Values(), std::vector<double>{11});
+}
+
+TEST_F(MonthsTest, AHiddenYearHidesNoMonth)
+{
+    CreateMonths(36);
+    Must(GFocal_SetViewPeriodicity(table, GJDATE_ANNUAL));
+    Must(GFocal_SetViewItemSelected(table, 1, 1, false));
+    Must(shown.AttachTable(table));
+    Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::PercentChange));
+    EXPECT_EQ(ShownItems(1).size(), 36u);
 }
 
 TEST_F(MonthsTest, NewPeriodsHaveTheDecimalsOfTheTable)

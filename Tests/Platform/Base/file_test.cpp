@@ -203,6 +203,7 @@ TEST(ReplacingFile, LeavesTheOldOrTheNewFileAtEveryFault)
             }
             EXPECT_EQ(folder.Read("a"), happened ? "old" : fresh + "end") << "at operation " << n;
         }
-        EXPECT_EQ(n, 5); // two writes, a sync, a rename, and then none was left
+        EXPECT_EQ(n, 5);               // two writes, a sync, a rename, and then none was left
+        EXPECT_EQ(folder.Count(), 1u); // what a stopped process left went with the next save
     }
 }

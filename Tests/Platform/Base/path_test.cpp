@@ -17,6 +17,12 @@ TEST(Path, TakesNamesApartAndTogether)
     EXPECT_EQ(Path::Full("/data/./new/../old/"), "/data/old");
     EXPECT_EQ(Path::Full("/"), "/");
     EXPECT_EQ(Path::Full("x"), std::filesystem::current_path().native() + "/x");
+
+    TestFolder folder;
+    std::filesystem::create_directories(folder / "far/away");
+    std::filesystem::create_directory_symlink("far/away", folder / "link");
+    EXPECT_EQ(Path::Name(Path::Full(folder / "link/.")), "link");
+    EXPECT_EQ(Path::Name(Path::Full(folder / "link/..")), "far");
 }
 
 TEST(Path, FindsWhatStoredFilesName)
