@@ -33,7 +33,8 @@ enum GFnutil_FileType : int32_t
     GFnutil_SpssScript = 26,
     GFnutil_Xls = 28,
     GFnutil_Recode = 39,
-    GFnutil_Print = 40
+    GFnutil_Print = 40,
+    GFnutil_Pdf = 41
 };
 
 // Paths are taken apart at the last "/". An extension is what follows the last "." of the file name, unless that "." is

@@ -2,6 +2,7 @@
 
 #include "Packages/Gauge/gauge.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Stsdlg/ranges.h"
 #include "Packages/Stsdlg/reporter_dialog.h"
 #include "Platform/Window/frame.h"
 #include "Resources/resource.h"
@@ -94,23 +95,12 @@ ErrorCode FindText(GStatus_MessageKind kind, Form form, uint32_t& text)
     return GLOG_FAIL(5850);
 }
 
-int32_t Percent(uint64_t done, uint64_t total)
-{
-    return total == 0 ? 0 : static_cast<int32_t>(done * 100 / total);
-}
-
 } // namespace
 
 // ---- the reporter --------------------------------------------------------------------------------------------------
 
 struct GStatus_Bar::Impl
 {
-    // What 0 to 100 percent of a nested job mean on the gauge.
-    struct Range
-    {
-        double base = 0;
-        double scale = 1;
-    };
     struct Open
     {
         ~Open()
@@ -126,7 +116,7 @@ struct GStatus_Bar::Impl
     PStatus_ReporterDialog* Dialog() { return open && open->dialog.IsWindow() ? &open->dialog : nullptr; }
     ErrorCode Show(GStatus_MessageKind kind, Form form, GLangm_Values values, int32_t percent);
 
-    std::vector<Range> ranges{Range()};
+    PStatus_RangeStack ranges;
     std::optional<Open> open;
     std::optional<GStatus_MessageKind> shown;
     uint32_t ticks = 0;
@@ -142,10 +132,8 @@ ErrorCode GStatus_Bar::Impl::Show(GStatus_MessageKind kind, Form form, GLangm_Va
     CString text;
     GLOG_TRY(GLangm_FormatStringV(values, id, text));
     dialog->Item(IDC_PROGRESS_MESSAGE).SetWindowText(text);
-    const Range& range = ranges.back();
     ErrorCode code = 0;
-    if (percent != 0)
-        code = GGauge_SetPosition(*dialog, IDC_PROGRESS_GAUGE, static_cast<int>(percent * range.scale + range.base));
+    if (percent != 0) code = GGauge_SetPosition(*dialog, IDC_PROGRESS_GAUGE, ranges.GetPosition(percent));
     PumpMessages(shown != kind); // a new message is seen at once, whatever the job does next
     shown = kind;
     return code;
@@ -198,19 +186,13 @@ ErrorCode GStatus_Bar::DisableCancel(bool disable)
 ErrorCode GStatus_Bar::PushRange(int32_t low, int32_t high)
 {
     if (!m_impl->open) return GLOG_FAIL(5851);
-    if (m_impl->ranges.size() > 5) return GLOG_FAIL(5854);
-    if (low < 0 || low > high || high > 100) return GLOG_FAIL(5855);
-    const Impl::Range outer = m_impl->ranges.back();
-    m_impl->ranges.push_back({outer.base + outer.scale * low, outer.scale * (high - low) * 0.01});
-    return 0;
+    return m_impl->ranges.Push(low, high);
 }
 
 ErrorCode GStatus_Bar::PopRange()
 {
     if (!m_impl->open) return GLOG_FAIL(5851);
-    if (m_impl->ranges.size() == 1) return GLOG_FAIL(5853);
-    m_impl->ranges.pop_back();
-    return 0;
+    return m_impl->ranges.Pop();
 }
 
 ErrorCode GStatus_Bar::Tick(int32_t every)
@@ -238,13 +220,13 @@ ErrorCode GStatus_Bar::Report(GStatus_MessageKind kind, int32_t percent)
 
 ErrorCode GStatus_Bar::ReportCount(GStatus_MessageKind kind, uint32_t count, uint32_t total)
 {
-    const int32_t percent = kind == GStatus_MessageKind::PrintingDimension ? 0 : Percent(count, total);
+    const int32_t percent = kind == GStatus_MessageKind::PrintingDimension ? 0 : PStatus_Percent(count, total);
     return m_impl->Show(kind, Form::Count, GLangm_Pack(count, total), percent);
 }
 
 ErrorCode GStatus_Bar::ReportNamed(GStatus_MessageKind kind, const CString& name, uint32_t count, uint32_t total)
 {
-    return m_impl->Show(kind, Form::Named, GLangm_Pack(name, count, total), Percent(count, total));
+    return m_impl->Show(kind, Form::Named, GLangm_Pack(name, count, total), PStatus_Percent(count, total));
 }
 
 ErrorCode GStatus_Bar::ReportValues(GStatus_MessageKind kind, std::span<const int32_t> values, int32_t percent)
@@ -256,9 +238,9 @@ ErrorCode GStatus_Bar::Report2D(GStatus_MessageKind kind, int32_t i, int32_t iCo
                                 int32_t jCount)
 {
     const int64_t done = iFastest ? i + int64_t{iCount} * j : j + int64_t{i} * jCount;
-    const int32_t percent =
-        kind == GStatus_MessageKind::PrintingPages
-            ? 0
-            : Percent(static_cast<uint64_t>(done), static_cast<uint64_t>(iCount) * static_cast<uint64_t>(jCount));
+    const int32_t percent = kind == GStatus_MessageKind::PrintingPages
+                                ? 0
+                                : PStatus_Percent(static_cast<uint64_t>(done),
+                                                  static_cast<uint64_t>(iCount) * static_cast<uint64_t>(jCount));
     return m_impl->Show(kind, Form::Pages, GLangm_Pack(j + 1, jCount, i + 1, iCount), percent);
 }

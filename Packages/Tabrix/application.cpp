@@ -11,6 +11,7 @@
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/version.h"
+#include "Packages/Tprint/preferences.h"
 #include "Platform/Base/path.h"
 #include "Platform/Base/process.h"
 #include "Platform/Base/settings.h"
@@ -30,10 +31,10 @@ GTabrixApp::GTabrixApp(std::vector<std::string> arguments) : m_arguments(std::mo
 
 const CMessageMap& GTabrixApp::Messages() const
 {
-    static const CMessageMap map{&CWinApp::Messages(),
-                                 {On::Command(ID_FILE_OPEN, &GTabrixApp::OnFileOpen),
-                                  On::Command(ID_HELP_CONTENTS, &GTabrixApp::OnHelpContents),
-                                  On::Command(ID_ABOUT, &GTabrixApp::OnAbout)}};
+    static const CMessageMap map{
+        &CWinApp::Messages(),
+        {On::Command(ID_FILE_OPEN, &GTabrixApp::OnFileOpen), On::Command(ID_PRINTER_SETUP, &GTabrixApp::OnPrinterSetup),
+         On::Command(ID_HELP_CONTENTS, &GTabrixApp::OnHelpContents), On::Command(ID_ABOUT, &GTabrixApp::OnAbout)}};
     return map;
 }
 
@@ -67,6 +68,7 @@ ErrorCode GTabrixApp::Start()
     GLOG_TRY(CreateMainFrame());
     ShowLogo();
     ShowMainFrame();
+    GPrefs_PrintPreferences::Load(m_printOptions); // a key that cannot be read is in the log, and stops nobody
     ListenToOthers();
     ListenForTheEnd();
     ReportError(OpenCommandLineFiles(m_commandLine.files)); // the program is there now, whatever became of them
@@ -305,6 +307,11 @@ void GTabrixApp::ShutDownServices()
 void GTabrixApp::OnFileOpen()
 {
     ShowErrorCode(GLog_Guard(ChooseAndOpenFile));
+}
+
+void GTabrixApp::OnPrinterSetup()
+{
+    ShowErrorCode(GPopdlg_RunSetup());
 }
 
 void GTabrixApp::AddToRecentFileList(const std::string& path)

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "Packages/Dialog/desktop_shell.h"
+#include "Packages/Gpctrl/options.h"
 #include "Packages/Stsdlg/bar.h"
 #include "Packages/Tabrix/base_view.h"
 #include "Packages/Tabrix/command_line.h"
+#include "Packages/Tprint/options.h"
 #include "Platform/Base/instance.h"
 #include "Platform/Window/frame.h"
 #include "Platform/Window/watch.h"
@@ -28,6 +30,9 @@ public:
     CMultiDocTemplate& GetTemplate(GTabrixView_Kind kind) const { return *m_templates.at(kind); }
     // Shows a long job, of the table engine too, between its Begin and End.
     GStatus_Bar& GetProgress() { return m_progress; }
+    // How tables are printed, and what was last chosen in the printer dialog.
+    GTprint_Options& GetPrintOptions() { return m_printOptions; }
+    GPrnopt_Control& GetPrintControl() { return m_printControl; }
     // That of the command line, else that of the settings, else English, else whatever there is.
     ErrorCode ChooseLanguage();
     // Texts, menus, keys and help follow; tables that are open do not.
@@ -62,6 +67,7 @@ private:
 
     void OpenHandedOverFiles();
     void OnFileOpen();
+    void OnPrinterSetup();
     void OnHelpContents();
     void OnAbout();
 
@@ -75,5 +81,7 @@ private:
     CReadWatch m_instanceWatch, m_endWatch;
     GDialog_Shell m_shell;
     GStatus_Bar m_progress;
+    GTprint_Options m_printOptions;
+    GPrnopt_Control m_printControl;
     std::map<GTabrixView_Kind, CMultiDocTemplate*> m_templates;
 };
