@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Packages/Ldqvs/ldqvs.h"
+
+// Version 1 has the character set of DOS, and lists of missing values without numbers.
+inline constexpr int32_t PLDQVS_VERSION = 2;
+
+// Selects the definition's driver; one that tells the fields itself, or the extract, replaces the definition's.
+ErrorCode PLdqvs_ReadDriverLayout(GBlddef_Definition& definition);
+ErrorCode PLdqvs_ReadFile(GBlddef_Definition& definition);
+
+// "9=1;99=2": the values of a field that stand for missing values. The table gets those that it lacks. 5930 for a list
+// that cannot be read or written.
+ErrorCode PLdqvs_ReadMissingCodes(const CString& list, int32_t version, GFocal_Handle table,
+                                  GBlddef_SourceField& field);
+ErrorCode PLdqvs_WriteMissingCodes(const GBlddef_SourceField& field, CString& list);
+
+// The code, with a message when it says that the file is not there.
+ErrorCode PLdqvs_FailToOpen(ErrorCode code, const std::string& path);

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "Packages/Ldqvu/ldqvu.h"
+#include "Packages/Linef/linef.h"
+#include "Packages/Linef/write.h"
+
+// The words of a job, each at the number that it stands for. They are read by their first letter.
+inline constexpr std::string_view PLDQVU_IF_FILE_EXISTS[] = {"Fail", "Replace", "Update", "Zero"};
+inline constexpr std::string_view PLDQVU_IF_DATA_EXISTS[] = {"Replace", "Add"};
+inline constexpr std::string_view PLDQVU_NEW_CODES[] = {"Add", "Ignore", "Fail", "Log"};
+inline constexpr std::string_view PLDQVU_DIMENSION_TYPES[] = {"Normal", "Geographic", "Timeseries"};
+inline constexpr std::string_view PLDQVU_CONSTRAINT_KINDS[] = {"Coded", "Numeric"};
+inline constexpr std::string_view PLDQVU_UNTITLED = "Untitled";
+
+// In any letter case; -1 for none of them.
+int32_t PLdqvu_FindWord(const CString& text, std::span<const std::string_view> words);
+bool PLdqvu_BeginsWith(const CString& text, char capital);
+// "Dim1" for the first.
+CString PLdqvu_Key(std::string_view stem, int64_t index);
+// "Output-eng"
+CString PLdqvu_Section(std::string_view name, GLang_ID language);
+// 0 alone for a table without languages.
+ErrorCode PLdqvu_GetLanguages(GFocal_Handle table, std::vector<GLang_ID>& languages);
+
+// A job that is being read. Keys that are not there have empty values.
+class PLdqvu_Job
+{
+public:
+    ErrorCode Open(const std::string& jobPath);
+
+    // As it stands there.
+    ErrorCode GetText(std::string_view section, std::string_view key, CString& value);
+    // Without blanks around it.
+    ErrorCode Get(std::string_view section, std::string_view key, CString& value, std::string_view absent = {});
+    ErrorCode GetList(std::string_view section, std::string_view key, std::vector<CString>& items);
+    // 0 when it is empty, 5000 when it is no number.
+    ErrorCode GetCount(std::string_view section, std::string_view key, uint32_t& count);
+    std::string Resolve(CString stored) const;
+    CString Shown() const;
+
+    std::string path;
+    GLinef_File file;
+};
+
+// ---- Reading: load.cpp makes the table ready, and read.cpp calls the rest in their order ----
+
+// The definition's table is open. Only a new one gets what [Output] says of its languages, texts and dimensions.
+ErrorCode PLdqvu_ReadFile(PLdqvu_Job& job, GBlddef_Definition& definition, bool created);
+// `first` stays 0 when the job names none.
+ErrorCode PLdqvu_ReadLanguages(PLdqvu_Job& job, GFocal_Handle table, GLang_ID& first);
+ErrorCode PLdqvu_ReadStructure(PLdqvu_Job& job, GBlddef_Definition& definition, GLang_ID first);
+ErrorCode PLdqvu_ReadNotes(PLdqvu_Job& job, GFocal_Handle table, GLang_ID first);
+
+// ---- Sections that have both directions in one file ----
+
+// [Rules] Dates, StartDate and EndDate
+ErrorCode PLdqvu_ReadPeriods(PLdqvu_Job& job, GBlddef_Definition& definition);
+ErrorCode PLdqvu_WritePeriods(GLinef_Writer& out, GFocal_Handle table);
+
+ErrorCode PLdqvu_ReadMissingValues(PLdqvu_Job& job, GFocal_Handle table);
+ErrorCode PLdqvu_WriteMissingValues(GLinef_Writer& out, GFocal_Handle table);
+
+ErrorCode PLdqvu_ReadRecordConstraint(PLdqvu_Job& job, GBlddef_Definition& definition);
+ErrorCode PLdqvu_WriteRecordConstraint(GLinef_Writer& out, const GBlddef_Definition& definition);

@@ -1,0 +1,109 @@
+#include "Packages/Focal/cells.h"
+#include "Packages/Focal/structure.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Ldqvu/ldqvu_p.h"
+#include "Packages/Util/util.h"
+#include "Resources/resource.h"
+
+#include <set>
+
+// Dates=1990-1995,1998: the periods of the time series, in runs.
+
+namespace {
+
+struct TimeSeries
+{
+    int32_t dimension = 0;
+    GJdate_Periodicity periodicity = 0;
+    int32_t yearStart = 1;
+
+    // 5592 for a table without one.
+    ErrorCode Read(GFocal_Handle table)
+    {
+        bool has = false;
+        GLOG_TRY(GFocal_HasTimeSeries(table, has));
+        if (!has) return GLOG_FAIL(5592);
+        GLOG_TRY(GFocal_GetDimensionCount(table, dimension));
+        --dimension;
+        GLOG_TRY(GFocal_GetPeriodicity(table, periodicity));
+        GLOG_TRY(GFocal_GetSystemFiscalMonth(table, yearStart));
+        return 0;
+    }
+
+    ErrorCode StepToNextPeriod(int32_t& day) const
+    {
+        GLOG_TRY(GJdate_GetPeriodEnd(day, periodicity, yearStart, day));
+        ++day;
+        return 0;
+    }
+};
+
+ErrorCode AddPeriods(GFocal_Handle table, CString firstLabel, CString lastLabel)
+{
+    TimeSeries series;
+    int32_t day = 0, last = 0, item = 0;
+    GLOG_TRY(series.Read(table));
+    GLOG_TRY(GBlddef_ParsePeriod(table, firstLabel.Trim(), GJDATE_ANY_FORMAT, day));
+    GLOG_TRY(GBlddef_ParsePeriod(table, lastLabel.Trim(), GJDATE_ANY_FORMAT, last));
+    while (day <= last) {
+        GLOG_TRY(GBlddef_PlacePeriod(table, series.dimension, day, true, item));
+        GLOG_TRY(series.StepToNextPeriod(day));
+    }
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PLdqvu_ReadPeriods(PLdqvu_Job& job, GBlddef_Definition& definition)
+{
+    GBlddef_Output& output = definition.output;
+    CString dates;
+    GLOG_TRY(job.Get("Rules", "Dates", dates));
+    if (dates.IsEmpty()) {
+        GLOG_TRY(job.Get("Rules", "StartDate", output.startDate));
+        GLOG_TRY(job.Get("Rules", "EndDate", output.endDate));
+        if (output.startDate.IsEmpty() || output.endDate.IsEmpty()) return 0;
+        return AddPeriods(definition.GetTable(), output.startDate, output.endDate);
+    }
+    std::vector<CString> runs;
+    GUtil_SplitToList(dates, ',', runs);
+    for (const CString& run : runs) {
+        std::string_view last = run;
+        const std::string_view first = GUtil_NextToken(last, '-');
+        if (first.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_EMPTY_DATE, 5954, dates));
+        GLOG_TRY(AddPeriods(definition.GetTable(), first, last.empty() ? first : last));
+    }
+    return 0;
+}
+
+ErrorCode PLdqvu_WritePeriods(GLinef_Writer& out, GFocal_Handle table)
+{
+    bool has = false;
+    GLOG_TRY(GFocal_HasTimeSeries(table, has));
+    if (!has) return 0;
+    TimeSeries series;
+    std::set<int32_t> days;
+    GLOG_TRY(series.Read(table));
+    GLOG_TRY(GFocal_ForEachItem(table, series.dimension, [&](int32_t item, bool&) -> ErrorCode {
+        int32_t day = 0;
+        GLOG_TRY(GFocal_GetItemDate(table, series.dimension, item, day));
+        GLOG_TRY(GJdate_GetPeriodStart(day, series.periodicity, series.yearStart, day));
+        days.insert(day);
+        return 0;
+    }));
+
+    // Labels are those of the calendar year, in which each of the table's periods begins.
+    CString runs;
+    bool inRun = false;
+    for (const int32_t day : days) {
+        CString label;
+        int32_t next = day;
+        GLOG_TRY(GJdate_FormatPeriod(day, series.periodicity, 1, GLANG_ENGLISH, label));
+        GLOG_TRY(series.StepToNextPeriod(next));
+        if (!inRun) runs += (runs.IsEmpty() ? "" : ",") + label;
+        inRun = days.contains(next);
+        if (!inRun) runs += '-' + label;
+    }
+    out.Key("Dates", runs);
+    return 0;
+}
