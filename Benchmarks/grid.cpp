@@ -2,6 +2,7 @@
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/table_commands.h"
 #include "Packages/Tabrix/table_view.h"
 
 #include <algorithm>
@@ -63,6 +64,38 @@ void Measure(const char* name, GTableView& grid, Step&& step)
     std::printf("%-28s %7.3f ms %7.3f of a frame\n", name, times[Times / 2], times[Times / 2] / Frame);
 }
 
+// Find Next from the first of 500,000 items to the last, as a part of the half second that nobody minds.
+void MeasureFinding(const std::string& path)
+{
+    constexpr int32_t Items = 500'000;
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable(path, table));
+    Must(GFocal_AddDimension(table, "Place", 0));
+    int32_t item = 0;
+    for (int32_t i = 0; i < Items; ++i)
+        Must(GFocal_AddItem(table, 0, CString::Formatted("Place %d", i), item));
+    Must(GFocal_PutCell(table, {&item, 1}, 1, 0, GFOCAL_REPLACE));
+    Must(GFocal_Close(table));
+
+    GTabrixView* view = nullptr;
+    Must(OpenFileIntoWindow(path, view));
+    for (const bool byCells : {false, true}) {
+        view->GetDocument()->m_Find = {"Place",
+                                       byCells ? FindSettings::Cells : 0,
+                                       byCells ? FindKind::Number : FindKind::Text,
+                                       FindMode::GoToNext,
+                                       CString::Formatted("ace %d", Items - 1),
+                                       1,
+                                       1};
+        Must(view->GetModel()->SetCurrentPosition(0, GZview_PositionIndex(0)));
+        const auto start = std::chrono::steady_clock::now();
+        Must(FindNext(*view));
+        const double time = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        std::printf("%-28s %7.3f ms %7.3f of half a second\n", byCells ? "finding a value" : "finding a text", time,
+                    time / 500);
+    }
+}
+
 } // namespace
 
 int main()
@@ -102,6 +135,7 @@ int main()
     grid.UpdateWindow();
     Measure("the cursor to the next cell", grid,
             [&](int i) { grid.SendMessage(WM_KEYDOWN, i % 2 ? VK_LEFT : VK_RIGHT); });
+    MeasureFinding(folder / "long.qvt");
 
     application.GetMainWnd()->SendMessage(WM_CLOSE);
     application.ExitInstance();

@@ -46,14 +46,14 @@ ErrorCode PLngdlg_Dialog::DoInitDialog(bool&)
 {
     using Values = GLngdlg_Settings::MissingValues;
     const bool canChoose = m_settings.canChooseMissingValues;
-    if (m_settings.missingValues == Values::One && !m_settings.offersOneMissingValue)
-        m_settings.missingValues = Values::Several;
+    if (m_settings.missingValues == Values::UnwrittenIsZero && !m_settings.offersUnwrittenIsZero)
+        m_settings.missingValues = Values::UnwrittenIsMissing;
     Item<CButton>(IDC_MISSING_VALUES_NONE).SetCheck(m_settings.missingValues == Values::None);
-    Item<CButton>(IDC_MISSING_VALUES_ONE).SetCheck(m_settings.missingValues == Values::One);
-    Item<CButton>(IDC_MISSING_VALUES_SEVERAL).SetCheck(m_settings.missingValues == Values::Several);
-    for (const UINT id : {IDC_MISSING_VALUES, IDC_MISSING_VALUES_NONE, IDC_MISSING_VALUES_SEVERAL})
+    Item<CButton>(IDC_UNWRITTEN_IS_ZERO).SetCheck(m_settings.missingValues == Values::UnwrittenIsZero);
+    Item<CButton>(IDC_UNWRITTEN_IS_MISSING).SetCheck(m_settings.missingValues == Values::UnwrittenIsMissing);
+    for (const UINT id : {IDC_MISSING_VALUES, IDC_MISSING_VALUES_NONE, IDC_UNWRITTEN_IS_MISSING})
         Item(id).EnableWindow(canChoose);
-    Item(IDC_MISSING_VALUES_ONE).EnableWindow(canChoose && m_settings.offersOneMissingValue);
+    Item(IDC_UNWRITTEN_IS_ZERO).EnableWindow(canChoose && m_settings.offersUnwrittenIsZero);
 
     Item<CButton>(IDC_READ_ONLY_OUTPUT).SetCheck(m_settings.readOnlyOutput);
     Item(IDC_READ_ONLY_OUTPUT).EnableWindow(m_settings.canChooseReadOnlyOutput);
@@ -138,9 +138,9 @@ ErrorCode PLngdlg_Dialog::AskFirstLanguage(GLang_ID language, bool& confirmed)
 void PLngdlg_Dialog::ReadChoices()
 {
     using Values = GLngdlg_Settings::MissingValues;
-    m_settings.missingValues = Item<CButton>(IDC_MISSING_VALUES_NONE).GetCheck()  ? Values::None
-                               : Item<CButton>(IDC_MISSING_VALUES_ONE).GetCheck() ? Values::One
-                                                                                  : Values::Several;
+    m_settings.missingValues = Item<CButton>(IDC_MISSING_VALUES_NONE).GetCheck() ? Values::None
+                               : Item<CButton>(IDC_UNWRITTEN_IS_ZERO).GetCheck() ? Values::UnwrittenIsZero
+                                                                                 : Values::UnwrittenIsMissing;
     m_settings.readOnlyOutput = Item<CButton>(IDC_READ_ONLY_OUTPUT).GetCheck() == 1;
 }
 

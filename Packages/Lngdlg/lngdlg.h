@@ -22,12 +22,12 @@ struct GLngdlg_Settings
     enum MissingValues
     {
         None,
-        One,
-        Several
+        UnwrittenIsZero, // the table keeps missing values, and a cell that was never written is 0
+        UnwrittenIsMissing
     };
     MissingValues missingValues = None;
     bool canChooseMissingValues = false;
-    bool offersOneMissingValue = true;
+    bool offersUnwrittenIsZero = true;
 
     bool readOnlyOutput = false;
     bool canChooseReadOnlyOutput = false;

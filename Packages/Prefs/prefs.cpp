@@ -11,6 +11,7 @@
 #include "Platform/Base/settings.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -165,6 +166,32 @@ ErrorCode GPrefs_Load(CString& message)
         GPrefs_UserPreferences.loadComplete = true;
         return 0;
     });
+}
+
+// What cannot be written holds until the program ends.
+void GPrefs_Store(const GPrefs_Preferences& preferences)
+{
+    const auto word = [](bool flag) { return flag ? "True" : "False"; };
+    const auto background = [&](std::string_view key, GPrefs_Color color, std::string_view textKey, bool whiteText) {
+        const CString parts = CString::Formatted("%u,%u,%u", color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF);
+        Settings::Set(GPrefs_IniPath, BACKGROUNDS, key, parts);
+        Settings::Set(GPrefs_IniPath, BACKGROUNDS, textKey, word(whiteText));
+    };
+    const auto write = [](std::string_view key, std::string_view value) {
+        Settings::Set(GPrefs_IniPath, PREFERENCES, key, value);
+    };
+    const GPrefs_Preferences before = std::exchange(GPrefs_UserPreferences, preferences);
+    const GPrefs_Preferences& now = GPrefs_UserPreferences;
+    background("RowDimensionColor", now.rowDimensionColor, "RowDimensionText", now.rowDimensionText);
+    background("ColumnDimensionColor", now.columnDimensionColor, "ColumnDimensionText", now.columnDimensionText);
+    background("DimensionBarColor", now.dimensionBarColor, "DimensionBarText", now.dimensionBarText);
+    background("Selection", now.selectionColor, "SelectedText", now.selectedText);
+    write("CategoriesOnLoading", word(!now.categoriesOff));
+    write("AutoTile", word(now.autoTile));
+    write("ZeroTreatment", now.zeroTreatment == 0 ? "0" : "1");
+    write("CursorMovement", now.cursorDown ? "Down" : "Right");
+    if (now.sortQvx != before.sortQvx) write("SortQVX", word(now.sortQvx));
+    if (now.displayTitle != before.displayTitle) write("DisplayTitle", word(now.displayTitle));
 }
 
 ErrorCode GPrefs_GetCursorMovement(bool& down)

@@ -60,6 +60,8 @@ extern GPrefs_Preferences GPrefs_UserPreferences;
 // Finds the file and reads the preferences. The message is for the user: the folder that the system's settings name
 // could not be used, and the defaults hold. Without such a setting the file lies in the user's settings folder.
 ErrorCode GPrefs_Load(CString& message);
+// They hold from now on, and those that the preferences dialog offers go into the file.
+void GPrefs_Store(const GPrefs_Preferences& preferences);
 
 ErrorCode GPrefs_GetCursorMovement(bool& down);
 ErrorCode GPrefs_GetSortQvx(bool& sort);

@@ -370,3 +370,12 @@ void GTabrixApp::OnAbout()
 {
     GAboutDialog(GetMainWnd()).DoModal();
 }
+
+ErrorCode RunWithProgress(FunctionRef<ErrorCode()> work)
+{
+    GStatus_Bar& progress = GTabrixApp::Get()->GetProgress();
+    GLOG_TRY(progress.Begin(true));
+    const ErrorCode code = GLog_Guard(work);
+    const ErrorCode ended = progress.End();
+    return code != 0 ? code : ended;
+}

@@ -25,7 +25,10 @@ CommandRule CanHideSelected;
 CommandRule CanEditDimension;
 CommandRule CanEditItem;
 CommandRule CanAddItem;
+CommandRule CanDeleteItems;
 CommandRule CanAddField;
+CommandRule CanEditMissingValues;
+CommandRule CanEditCellFootnotes;
 CommandRule CanRecalculate;
 CommandRule CanSaveView;
 CommandRule HasCells; // every dimension shows something

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Packages/Tabrix/find_settings.h"
 #include "Packages/Zview/zview.h"
 #include "Platform/Window/frame.h"
 
@@ -48,23 +49,7 @@ public:
     // calls this when it goes; a second call does nothing.
     ErrorCode CloseTable();
 
-    // What the find commands look for, kept for the next time.
-    enum class FindMode : int32_t
-    {
-        KeepMatches = 0, // of what is shown
-        AddMatches = 1,  // to what is shown
-        GoToNext = 2
-    };
-    struct FindCriteria
-    {
-        int32_t dimension = 0;
-        int32_t field = -1; // whose text is searched; -1: the cells, for a value between the bounds
-        FindMode mode = FindMode::KeepMatches;
-        CString text;
-        bool hasLower = true, hasUpper = true;
-        double lower = 0, upper = 0;
-    };
-    FindCriteria m_Find;
+    FindSettings m_Find;
 
 private:
     bool IsMade() const { return m_nKind != Kind::Table && m_nKind != Kind::DataTable; } // by a command of the program

@@ -173,8 +173,14 @@ ErrorCode GTableView::DropDimension(CPoint point)
     GLOG_TRY(model.HasNoData(noData));
     if (insert && !noData && place != GZview_Position::Layer && Layout().List(place).size() <= 1)
         return ERROR_CANCELLED; // the pointer has said so
-    if (target == GZview_Position::Layer) GLOG_TRY(model.ClearSelection(model.GetCurrentDimension()));
-    GLOG_TRY(model.MoveDimension(target, slot, insert));
+    return MoveCurrentDimension(target, slot, insert);
+}
+
+ErrorCode GTableView::MoveCurrentDimension(GZview_Position place, int32_t slot, bool insert)
+{
+    GZview_View& model = *GetModel();
+    if (place == GZview_Position::Layer) GLOG_TRY(model.ClearSelection(model.GetCurrentDimension()));
+    GLOG_TRY(model.MoveDimension(place, slot, insert));
     ForgetHeaders();
     UpdateGridMetrics();
     GLOG_TRY(MoveCurrentCell(Layout().nCurrentRow, Layout().nCurrentColumn, true));

@@ -155,6 +155,24 @@ GGridHit GGridGeometry::HitTest(CPoint point, int32_t margin) const
             .rect = {headerWidth, headerHeight, client.right, client.bottom}};
 }
 
+GGridHit GGridGeometry::GetDropTarget(GZview_Position place, int32_t slot, bool isBetween) const
+{
+    const auto count = static_cast<int32_t>(m_layout.List(place).size());
+    if (count == 0) {
+        if (place == GZview_Position::Layer) return HitLayerBar(0, 0);
+        return place == GZview_Position::Row ? HitRowHeaders({}, 0) : HitColumnHeaders({}, 0);
+    }
+    const int32_t box = std::min(slot, count - 1);
+    const auto i = static_cast<size_t>(box);
+    CRect rect = place == GZview_Position::Layer ? CRect{layerEdges[i], 0, layerEdges[i + 1], rowHeight}
+                                                 : GetStripRect(place, box);
+    if (isBetween && place == GZview_Position::Column)
+        rect.top = rect.bottom = slot == box ? rect.top : rect.bottom;
+    else if (isBetween)
+        rect.left = rect.right = slot == box ? rect.left : rect.right;
+    return {.area = static_cast<GGridHit::Area>(place), .slot = slot, .isBetween = isBetween, .rect = rect};
+}
+
 // The slot that x lies in, or the line before it, which is as wide as the margin on both sides. Behind the last one
 // nothing is changed.
 static void FindSlot(const std::vector<int32_t>& edges, int32_t x, int32_t margin, GGridHit& hit)

@@ -77,6 +77,8 @@ public:
 
     // With a margin of 5 pixels, the lines between two slots are as wide as a drop needs them.
     GGridHit HitTest(CPoint point, int32_t margin = 0) const;
+    // What a hit test gives for a dimension, or for the line before it. An empty list is one box.
+    GGridHit GetDropTarget(GZview_Position place, int32_t slot, bool isBetween) const;
     // What the layout counts: how much of the grid fits the window.
     void CountVisible(GZview_Layout& layout) const;
 

@@ -1,5 +1,6 @@
 #include "Packages/Str/str.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/number_format.h"
 #include "Packages/Tabrix/table_view.h"
 #include "Packages/Tabrix/table_windows.h"
 #include "Resources/resource.h"
@@ -8,6 +9,8 @@
 
 void GTableView::OnKeyDown(UINT key, UINT, UINT)
 {
+    if (GetBusy() == MovingDimension) return HandleFlipKey(key);
+    RefreshTips();
     const CWndPtr alive = Guard();
     const ErrorCode code = GLog_Guard([&] { return HandleKey(key); });
     if (!alive) return;
@@ -71,7 +74,7 @@ void GTableView::OnChar(UINT character, UINT, UINT)
 {
     const CWndPtr alive = Guard();
     ErrorCode code = 0;
-    if (character >= ' ' && !IsKeyDown(VK_CONTROL))
+    if (character >= ' ' && !IsKeyDown(VK_CONTROL) && GetBusy() == Idle)
         code = GLog_Guard([&] { return BeginCellEdit(CString(static_cast<char>(character)), false); });
     if (!alive) return;
     ReportError(code);
@@ -198,20 +201,6 @@ static ErrorCode FindMissingValue(const GZview_View& model, const CString& label
     return 0;
 }
 
-// As it stands, or else with the user's decimal separator. A blank text is no number.
-static ErrorCode ReadNumber(CString text, double& value, bool& isNumber)
-{
-    text.TrimRight();
-    isNumber = false;
-    if (text.IsEmpty()) return 0;
-    GStr_ToDouble(text, value, isNumber);
-    if (isNumber) return 0;
-    char thousands = 0, decimal = 0;
-    GLOG_TRY(GStr_GetSeparators(thousands, decimal));
-    if (decimal != '.' && text.Replace(decimal, '.') == 1) GStr_ToDouble(text, value, isNumber);
-    return 0;
-}
-
 ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored)
 {
     stored = false;
@@ -220,13 +209,9 @@ ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positi
     bool keepsMissing = false, zeroMissing = false;
     GLOG_TRY(GFocal_GetMissingValueMode(GetModel()->GetTable(), keepsMissing, zeroMissing));
     if (!keepsMissing) missing = 0; // the cell would hold the figure 0
-    double value = 0;
-    if (missing == 0) {
-        bool isNumber = false;
-        GLOG_TRY(ReadNumber(text, value, isNumber));
-        if (!isNumber) return 0;
-    }
-    GLOG_TRY(GetModel()->SetCellValueAtPositions(value, static_cast<uint8_t>(missing), positions));
+    std::optional<double> value = 0;
+    if (missing == 0 && (!ReadTypedNumber(text, value) || !value)) return 0;
+    GLOG_TRY(GetModel()->SetCellValueAtPositions(*value, static_cast<uint8_t>(missing), positions));
     stored = true;
     return 0;
 }

@@ -60,10 +60,10 @@ GHeaderLabel GTableView::GetLabelAt(const Hit& hit, CPoint point) const
 }
 
 // What a click on the mark or link under the point does: a command of the table window. 0 where there is none, or
-// nobody carries it out. Shift and Ctrl select instead.
+// nobody carries it out. Shift, Ctrl and the right button select instead.
 UINT GTableView::GetMarkCommand(const Hit& hit, UINT keys, CPoint point)
 {
-    if (keys & (MK_SHIFT | MK_CONTROL)) return 0;
+    if (keys & (MK_SHIFT | MK_CONTROL | MK_RBUTTON)) return 0;
     const GHeaderLabel label = GetLabelAt(hit, point);
     const bool isName = hit.area == GGridHit::LayerBar || (hit.row < 0 && hit.column < 0);
     UINT command = 0;
@@ -105,6 +105,7 @@ ErrorCode GTableView::TrackMouse(UINT keys, CPoint point)
     }
     default:
         TrackHover(keys, point);
+        if (!(keys & (MK_LBUTTON | MK_RBUTTON))) TrackTips(point);
         return 0;
     }
 }
@@ -126,14 +127,22 @@ void GTableView::RefreshPointer()
 
 // ---- press ---------------------------------------------------------------------------------------------------------
 
-void GTableView::OnLButtonDown(UINT keys, CPoint point)
+void GTableView::BecomeActiveWindow()
 {
     const CWndPtr alive = Guard();
     if (auto* const child = dynamic_cast<CMDIChildWnd*>(GetParentFrame()))
         if (CMDIFrameWnd* const frame = child->GetMDIFrame(); frame && frame->MDIGetActive() != child)
             frame->MDIActivate(*child);
+    if (alive) SetFocus();
+}
+
+void GTableView::OnLButtonDown(UINT keys, CPoint point)
+{
+    if (GetBusy() == MovingDimension) return CancelFlipMode();
+    const CWndPtr alive = Guard();
+    BecomeActiveWindow();
     if (!alive) return;
-    SetFocus();
+    HideTips();
     if (m_bAttached) Run([&] { return ButtonDown(keys, point); });
     if (alive) Default();
 }

@@ -62,6 +62,7 @@ static int32_t ScrolledTo(UINT code, UINT position, const GGridLines& lines)
 void GTableView::ScrollTo(GZview_Position place, int32_t first)
 {
     (place == GZview_Position::Row ? Layout().nFirstRow : Layout().nFirstColumn) = first;
+    RefreshTips();
     Invalidate(false);
 }
 

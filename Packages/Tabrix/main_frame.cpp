@@ -4,6 +4,7 @@
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/preferences_dialog.h"
 #include "Packages/Tabrix/table_windows.h"
 #include "Resources/resource.h"
 
@@ -34,6 +35,7 @@ const CMessageMap& GMainFrame::Messages() const
                                   On::Update(ID_ARRANGE_ICONS, &GMainFrame::OnUpdateHasWindow),
                                   On::Update(ID_CLOSE_ALL, &GMainFrame::OnUpdateHasWindow),
                                   On::Command(ID_PROGRAM_LANGUAGE, &GMainFrame::OnNextLanguage),
+                                  On::Command(ID_PREFERENCES, &GMainFrame::OnPreferences),
                                   On::Command(ID_HELP, &GMainFrame::OnHelp),
                                   On::Update(IDS_PANE_POSITION_WIDTH, &GMainFrame::OnPositionPaneUpdate),
                                   On::Update(IDS_PANE_ITEM_WIDTH, &GMainFrame::OnItemPaneUpdate),
@@ -245,6 +247,11 @@ ErrorCode GMainFrame::RefreshTableWindows()
     }));
     m_statusBar.UpdateCommands(*this);
     return 0;
+}
+
+void GMainFrame::OnPreferences()
+{
+    ShowErrorCode(EditPreferences(*this));
 }
 
 void GMainFrame::OnActivateApp(bool active)

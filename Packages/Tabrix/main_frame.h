@@ -60,6 +60,7 @@ private:
     void OnArrangeIcons() { MDIIconArrange(); }
     void OnCloseAll();
     void OnNextLanguage();
+    void OnPreferences();
     void OnHelp();
     void OnUpdateHasTable(CCmdUI& ui);
     void OnUpdateHasWindow(CCmdUI& ui);

@@ -2,7 +2,16 @@
 
 #include "Platform/Base/text.h"
 
+#include <optional>
+
 // A count or a scale value as dialogs and lists show it: at most 9 decimals, in exponent form where more than 16 digits
 // would show. With localize it has the separators of the preferences instead of "." and ",". Cells are written by
 // GStr_FormatNumber, which never leaves a minus before zeros.
 CString FormatNumber(double value, int32_t decimals, bool group, bool localize);
+
+// What the user has typed for a number, with "." or their own decimal separator; none for a blank text. False when it
+// is something else.
+bool ReadTypedNumber(CString text, std::optional<double>& value);
+// None for anything but a whole number between the two.
+std::optional<int32_t> ReadWholeNumber(CString text, int32_t least, int32_t most);
+inline constexpr int32_t LAST_YEAR = 9999; // of the calendar

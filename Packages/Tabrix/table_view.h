@@ -102,6 +102,7 @@ private:
     LRESULT OnCloseEditor(WPARAM, LPARAM);
 
     // ---- Mouse (grid_mouse.cpp)
+    void BecomeActiveWindow();
     void OnLButtonDown(UINT keys, CPoint point);
     void OnLButtonUp(UINT keys, CPoint point);
     void OnMouseMove(UINT keys, CPoint point);
@@ -151,10 +152,58 @@ private:
     void TrackDimensionDrag(CPoint point);
     void ShowDropTarget(CPoint point);
     ErrorCode DropDimension(CPoint point);
+    ErrorCode MoveCurrentDimension(GZview_Position place, int32_t slot, bool insert);
     void GetDimensionDropRules(GGridHit::Area area, int32_t slot, bool& insertOk, bool& replaceOk) const;
     void DrawDropFeedback(CDC& dc) const;
     void EraseDropFeedback();
     ErrorCode DeleteDraggedDimension();
+
+    // ---- Moving a dimension by keys (grid_move.cpp)
+    struct FlipTarget
+    {
+        GZview_Position place = GZview_Position::Row;
+        int32_t slot = 0; // of the gaps and the dimensions in turn
+
+        bool IsGap() const { return slot % 2 == 0; }
+        int32_t Index() const { return slot / 2; } // of the dimension, or of the one behind the gap
+    };
+    void OnFlipDimension();
+    void OnUpdateKeyboardMove(CCmdUI& ui);
+    void HandleFlipKey(UINT key);
+    void MoveFlipMarker(bool forward);
+    void EndFlipMode();
+    void CancelFlipMode(); // nothing outside the mode
+    int32_t GetFlipSlotCount(GZview_Position place) const;
+    bool IsFlipTargetValid(const FlipTarget& target) const;
+    void StepFlipSlot(FlipTarget& target, bool forward) const;
+
+    // ---- Tips (grid_tips.cpp)
+    enum TipKind : UINT // also the numbers of their timers
+    {
+        NoTip = 0,
+        LabelTip = 2,
+        CellTip = 4,
+        HeaderHint = 8
+    };
+    struct TipTarget
+    {
+        TipKind kind = NoTip;
+        int32_t first = 0, second = 0; // the row and column in sight, or the dimension and position
+        bool operator==(const TipTarget&) const = default;
+    };
+    TipTarget FindTipTarget(CPoint point) const;
+    void TrackTips(CPoint point);
+    ErrorCode UpdateTips();
+    void RefreshTips(); // something else may lie under the pointer now: the tip goes, and comes anew
+    void HideTips();    // until the pointer moves
+    ErrorCode ShowLabelTip(const Hit& hit, const GHeaderLabel& label);
+    ErrorCode ShowCellTip(int32_t row, int32_t column);
+
+    // ---- The context menu (grid_menu.cpp)
+    void OnRButtonDown(UINT keys, CPoint point);
+    bool HasContextMenu(const Hit& hit) const;
+    bool IsOnSelection(const Hit& hit) const;
+    ErrorCode PrepareContextMenu(UINT keys, CPoint point);
 
     ErrorCode Attach();
     ErrorCode ArrangeTimeSeries();
@@ -197,6 +246,9 @@ private:
     GGridHit m_drop;          // where a drop is being shown
     int32_t m_nTrackSlot = 0; // whose width is changed
     int32_t m_nGrip = 0;      // where its divider was taken, from the divider
+    FlipTarget m_flip;
+    TipTarget m_tip;            // what the pointer rests on
+    bool m_bTipDecided = false; // its tip is shown, or it has none
 
     std::pair<GLang_ID, std::vector<int32_t>> m_fittedLabels; // language and dimensions of the labels beside the rows
 

@@ -113,7 +113,7 @@ void PTips_Balloon::FrameCell()
 void PTips_Balloon::UnframeCell()
 {
     if (m_owner && !m_cell.IsRectEmpty())
-        m_owner->InvalidateRect({m_cell.left - 1, m_cell.top - 1, m_cell.right + 2, m_cell.bottom + 2}, false);
+        m_owner->InvalidateRect({m_cell.left - 1, m_cell.top - 1, m_cell.right + 3, m_cell.bottom + 3}, false);
     m_cell = {};
 }
 

@@ -13,6 +13,8 @@ enum class GTips_Mode
     Balloon
 };
 
+inline constexpr CSize GTIPS_MARGIN{3, 1}; // from the corner of a tip to its text
+
 // With show, at that point of the owner's client area, moved and wrapped to stay in view. `shown` says whether there is
 // a tip now.
 ErrorCode GTips_ShowTip(CWnd& owner, const CString& text, bool show, CPoint at, bool* shown = nullptr,

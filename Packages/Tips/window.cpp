@@ -1,5 +1,7 @@
 #include "Packages/Tips/window.h"
 
+#include "Packages/Tips/tips.h"
+
 LRESULT PTips_Window::DefWindowProc(UINT message, WPARAM w, LPARAM l)
 {
     if (message == WM_PAINT) {
@@ -40,7 +42,7 @@ std::vector<CString> PTips_Wrap(const CDC& dc, const CString& text, int width)
 CFont PTips_TextWindow::Font(bool emphasised)
 {
     CFont font;
-    font.height = 13;
+    font.height = -13; // that of labels, over which a tip may lie
     font.weight = emphasised ? FW_BOLD : FW_NORMAL;
     font.underline = emphasised;
     return font;
@@ -71,9 +73,9 @@ void PTips_TextWindow::Draw(CDC& dc)
     dc.SelectObject(BLACK_PEN);
     dc.SelectObject(CBrush{GetSysColor(COLOR_INFOBK), HS_SOLID});
     dc.Rectangle(GetClientRect());
-    int y = 1;
+    int y = GTIPS_MARGIN.cy;
     for (const CString& line : m_lines) {
-        dc.TextOut(3, y, line);
+        dc.TextOut(GTIPS_MARGIN.cx, y, line);
         y += dc.GetTextMetrics().height;
     }
 }

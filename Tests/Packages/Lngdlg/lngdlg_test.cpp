@@ -34,13 +34,13 @@ TEST_F(Dialogs, LanguagesChangeOnOkAndGoOnlyWhenTheUserAgrees)
     set.languages = {GLANG_ENGLISH, GLANG_FRENCH, German};
     GLngdlg_Settings settings;
     settings.firstLanguage = GLANG_ENGLISH;
-    settings.missingValues = GLngdlg_Settings::One;
-    settings.offersOneMissingValue = false;
+    settings.missingValues = GLngdlg_Settings::UnwrittenIsZero;
+    settings.offersUnwrittenIsZero = false;
     settings.canChooseMissingValues = true;
     Drive::AnswerNext([&](CDialog& d) {
         EXPECT_EQ(d.Item(IDC_FIRST_LANGUAGE).GetWindowText(), "English");
         EXPECT_EQ(d.Item<CListBox>(IDC_OTHER_LANGUAGES).GetSelCount(), 2);
-        EXPECT_FALSE(d.Item(IDC_MISSING_VALUES_ONE).IsWindowEnabled());
+        EXPECT_FALSE(d.Item(IDC_UNWRITTEN_IS_ZERO).IsWindowEnabled());
         Toggle(d, "French");
         Toggle(d, "German");
         Toggle(d, "Danish");
@@ -53,7 +53,7 @@ TEST_F(Dialogs, LanguagesChangeOnOkAndGoOnlyWhenTheUserAgrees)
     });
     EXPECT_EQ(GLngdlg_Run(settings, set), 0u);
     EXPECT_EQ(set.languages, (std::set<GLang_ID>{GLANG_ENGLISH, Danish}));
-    EXPECT_EQ(settings.missingValues, GLngdlg_Settings::Several);
+    EXPECT_EQ(settings.missingValues, GLngdlg_Settings::UnwrittenIsMissing);
 
     set.failure = 5589;
     Drive::AnswerNext([&](CDialog& d) {

@@ -1,0 +1,137 @@
+#include "Packages/Fnsdlg/fnsdlg.h"
+
+#include "Include/memarr.h"
+#include "Packages/Dialog/form.h"
+#include "Packages/Fmvdlg/fmvdlg.h"
+#include "Packages/Focalu/symbols.h"
+#include "Packages/Zview/zview.h"
+#include "Resources/resource.h"
+
+namespace {
+
+// A footnote's row is its place in the set, which is also its number.
+class GFnsdlg_Dialog : public GDialog_Form
+{
+public:
+    GFnsdlg_Dialog(GZview_View& view, GFocal_FootnoteSet& set, CWnd* owner)
+        : GDialog_Form(IDD_CELL_FOOTNOTES, owner), m_view(view), m_set(set)
+    {
+        for (const GZview_Dimension& dimension : view.GetLayout().aDimensions)
+            m_cell.push_back(dimension.nCurrentPosition);
+    }
+
+    const CMessageMap& Messages() const override
+    {
+        static const CMessageMap map{&GDialog_Form::Messages(),
+                                     {On::Command(IDC_DEFINE_FOOTNOTES, &GFnsdlg_Dialog::OnDefine),
+                                      On::Command(IDC_NO_FOOTNOTES, &GFnsdlg_Dialog::OnNone),
+                                      On::Notify(NM_DBLCLK, IDC_CELL_FOOTNOTES, &GFnsdlg_Dialog::OnDoubleClick)}};
+        return map;
+    }
+
+protected:
+    ErrorCode DoInitDialog(bool& focusSet) override;
+    ErrorCode DoOK(bool& close) override;
+
+private:
+    enum Column
+    {
+        Number,
+        Mark,
+        Description,
+        Columns
+    };
+
+    CListCtrl& List() const { return Item<CListCtrl>(IDC_CELL_FOOTNOTES); }
+    ErrorCode FillList();
+    ErrorCode SelectThoseOfTheCell();
+    ErrorCode Define();
+
+    void OnDefine() { EndOnFailure(Define()); }
+    void OnNone();
+    void OnDoubleClick(const CNotification&) { OnOK(); }
+
+    GZview_View& m_view;
+    GFocal_FootnoteSet& m_set;
+    std::vector<GZview_PositionIndex> m_cell;
+};
+
+ErrorCode GFnsdlg_Dialog::DoInitDialog(bool&)
+{
+    constexpr std::pair<uint32_t, int> Headings[Columns] = {
+        {IDS_FOOTNOTE_NUMBER, 40}, {IDS_FOOTNOTE_MARK, 64}, {IDS_FOOTNOTE_TEXT, 0}};
+    for (int column = 0; column < Columns; ++column) {
+        CString heading;
+        GLOG_TRY(GLangm_LoadString(Headings[column].first, heading));
+        List().InsertColumn(column, heading, Headings[column].second);
+    }
+    Follow({IDC_CELL_FOOTNOTES}, GDialog_Layout::Width | GDialog_Layout::Height);
+    Follow({IDC_DEFINE_FOOTNOTES, IDC_NO_FOOTNOTES}, GDialog_Layout::X);
+    Stretch(IDC_CELL_FOOTNOTES, Description, Columns);
+    return FillList();
+}
+
+ErrorCode GFnsdlg_Dialog::FillList()
+{
+    uint32_t count = 0;
+    GLOG_TRY(m_set.GetCount(count));
+    GFocalu_Symbols symbols(m_view.GetTable(), m_view.GetLanguage());
+    CListCtrl& list = List();
+    list.DeleteAllItems();
+    for (uint32_t number = 0; number < count; ++number) {
+        const auto& footnote = symbols.GetFootnote(static_cast<uint8_t>(number));
+        const int row = list.InsertItem(-1, CString::Formatted("%u", number + 1));
+        list.SetItemText(row, Mark, footnote.symbol);
+        list.SetItemText(row, Description, footnote.description);
+    }
+    return SelectThoseOfTheCell();
+}
+
+ErrorCode GFnsdlg_Dialog::SelectThoseOfTheCell()
+{
+    GMemarr_PointerArray<GSval_Value> footnotes;
+    bool has = false;
+    GLOG_TRY(m_view.GetCellFootnotes(m_cell, has, footnotes));
+    std::vector<int32_t> rows;
+    for (const GFocal_Definition& footnote : footnotes)
+        GLOG_TRY(footnote->GetId(rows.emplace_back()));
+    if (!rows.empty()) List().SetFocusedItem(rows.back());
+    for (const int32_t row : rows)
+        List().SelectItem(row);
+    return 0;
+}
+
+ErrorCode GFnsdlg_Dialog::Define()
+{
+    GLOG_TRY(GFmvdlg_RunFootnotes(m_view, m_set, this));
+    FocusOn(IDC_CELL_FOOTNOTES);
+    return FillList();
+}
+
+void GFnsdlg_Dialog::OnNone()
+{
+    for (const int row : List().GetSelectedItems())
+        List().SelectItem(row, false);
+}
+
+ErrorCode GFnsdlg_Dialog::DoOK(bool& close)
+{
+    const std::vector<int> rows = List().GetSelectedItems();
+    if (rows.empty()) return m_view.ClearCellFootnotes(m_cell);
+    if (rows.size() > GFocal_CellFootnotes::MostNumbers)
+        return Refuse(close, IDC_CELL_FOOTNOTES, IDS_TOO_MANY_CELL_FOOTNOTES, int{GFocal_CellFootnotes::MostNumbers});
+    GMemarr_PointerArray<GSval_Value> footnotes;
+    for (const int row : rows) {
+        GFocal_Definition footnote;
+        GLOG_TRY(m_set.GetAt(static_cast<uint32_t>(row), footnote));
+        GLOG_TRY(footnotes.Append(footnote));
+    }
+    return m_view.SetCellFootnotes(m_cell, footnotes);
+}
+
+} // namespace
+
+ErrorCode GFnsdlg_Run(GZview_View& view, GFocal_FootnoteSet& set, CWnd* owner)
+{
+    return GFnsdlg_Dialog(view, set, owner).DoModal();
+}

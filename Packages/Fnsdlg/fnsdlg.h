@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Packages/Focal/annotations.h"
+
+class CWnd;
+class GZview_View;
+
+// Lets the user choose the footnotes of the view's current cell among those of its table. 2 after Cancel: the cell is
+// as it was, but footnotes that were defined meanwhile stay.
+ErrorCode GFnsdlg_Run(GZview_View& view, GFocal_FootnoteSet& set, CWnd* owner = nullptr);

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "Packages/Jdate/jdate.h"
+
+class CWnd;
+
+// Asks for the first and the last of the periods to insert, as day numbers; they come in with the proposal. 2 after
+// Cancel, with both as they were.
+ErrorCode RunPeriodDialog(GJdate_Periodicity periodicity, int32_t& firstDay, int32_t& lastDay, CWnd* owner);

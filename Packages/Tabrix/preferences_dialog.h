@@ -1,0 +1,9 @@
+#pragma once
+
+#include "Platform/Base/error.h"
+
+class GMainFrame;
+
+// Lets the user choose colours, habits and the program's language. After OK they are stored, and every window shows
+// them. 2 after Cancel.
+ErrorCode EditPreferences(GMainFrame& frame);

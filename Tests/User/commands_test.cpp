@@ -1,0 +1,669 @@
+#include "Packages/Langm/langm.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/table_commands.h"
+#include "Packages/Tips/tips.h"
+#include "Platform/Base/settings.h"
+#include "Tests/User/program.h"
+
+namespace {
+
+constexpr int32_t SEX = 0, AGE = 1, YEAR = 2; // of population.qvt
+constexpr int32_t MONTH = 1;                  // of unemployment.qvt
+
+using Place = GZview_Position;
+using Position = GZview_PositionIndex;
+using Answer = std::function<void(CDialog&)>;
+
+CString Text(uint32_t id)
+{
+    CString text;
+    GLangm_LoadString(id, text);
+    return text;
+}
+
+void Put(CDialog& dialog, UINT control, const CString& text)
+{
+    dialog.Item(control).SetWindowText(text);
+}
+
+// OK brings a box whose text contains these words, and the dialog stays.
+void ExpectRefusal(CDialog& dialog, std::string_view words, UINT button = IDOK)
+{
+    Drive::AnswerNext(button);
+    Drive::ClickItem(dialog, IDOK);
+    EXPECT_GE(Drive::LastMessage().Find(words), 0) << Drive::LastMessage().ToUtf8();
+    EXPECT_TRUE(dialog.IsWindowVisible());
+}
+
+} // namespace
+
+class Commands : public Journey
+{
+protected:
+    void SetUp() override { Use("population.qvt"); }
+    void Use(const std::string& name) { m_grid = &Open(name); }
+    GTableView& View() { return *m_grid; }
+    GZview_View& Model() { return *m_grid->GetModel(); }
+    GZview_Dimension& Dimension(int32_t dimension) { return Model().GetLayout().Dimension(dimension); }
+
+    static void Choose(UINT command) { Drive::Choose(Main(), command); }
+    static bool IsPossible(UINT command) { return Drive::Shown(Main(), command).m_enabled; }
+    // The command's dialog is filled in and confirmed; the boxes that follow get these buttons.
+    static void Confirm(UINT command, const Answer& fill, const std::vector<UINT>& boxes = {})
+    {
+        Drive::AnswerNext([&](CDialog& dialog) {
+            fill(dialog);
+            for (const UINT button : boxes)
+                Drive::AnswerNext(button);
+            Drive::ClickItem(dialog, IDOK);
+        });
+        Choose(command);
+        Drive::ExpectAllAnswered();
+    }
+
+    std::string Code(int32_t dimension, Position position)
+    {
+        CString code;
+        EXPECT_EQ(Model().GetItemCode(dimension, position, code), 0u);
+        return code.Bytes();
+    }
+    std::string Current(int32_t dimension) { return Code(dimension, Dimension(dimension).nCurrentPosition); }
+    std::string Shown(int32_t dimension, int32_t most = INT32_MAX)
+    {
+        std::string codes;
+        for (Position at(0); at < std::min(most, Dimension(dimension).GetPositionCount()); ++at)
+            codes += (at > 0 ? " " : "") + Code(dimension, at);
+        return codes;
+    }
+    void GoTo(int32_t dimension, const char* code)
+    {
+        Position position;
+        ASSERT_EQ(Model().FindItemByCode(dimension, code, position), 0u);
+        Model().SetCurrentDimension(dimension);
+        Model().SetCurrentPosition(dimension, position);
+        View().Invalidate();
+        Drive::Settle();
+    }
+    void Select(int32_t dimension, std::initializer_list<const char*> codes)
+    {
+        GoTo(dimension, *codes.begin());
+        bool exists = false;
+        for (const char* const code : codes)
+            Model().SelectItemByPlainCode(dimension, code, exists);
+    }
+    double Value(int32_t dimension, const char* item)
+    {
+        GoTo(dimension, item);
+        double value = 0;
+        uint8_t code = 0, decimals = 0;
+        EXPECT_EQ(Model().GetCurrentCellValue(value, code, decimals), 0u);
+        return value;
+    }
+    CString FieldName(int32_t dimension, int32_t index)
+    {
+        return Dimension(dimension).GetListedField(GZview_ListedField(index)).GetName();
+    }
+
+    CPoint Cell(int32_t row, int32_t column)
+    {
+        const CRect rect = View().GetGeometry().GetCellRect(row, column);
+        return {rect.left + 3, rect.top + 3};
+    }
+    CPoint RowLabel(int32_t row) { return {25, Cell(row, 0).y + 5}; } // on its text
+
+private:
+    GTableView* m_grid = nullptr;
+};
+
+// ---- items ---------------------------------------------------------------------------------------------------------
+
+TEST_F(Commands, ItemsAreHiddenAndComeBack)
+{
+    EXPECT_FALSE(IsPossible(ID_SWAP_HIDDEN));
+    Select(SEX, {"M"});
+    Choose(ID_HIDE_SELECTED);
+    EXPECT_EQ(Shown(SEX), "T W");
+    Choose(ID_PREVIOUS_POSITION);
+    Choose(ID_PREVIOUS_POSITION);
+    EXPECT_EQ(Current(SEX), "W");
+    Choose(ID_SWAP_HIDDEN);
+    EXPECT_EQ(Shown(SEX), "M");
+    EXPECT_FALSE(IsPossible(ID_DELETE_ITEMS));
+    Choose(ID_RESTORE_DIMENSION);
+    EXPECT_EQ(Shown(SEX), "T M W");
+
+    GoTo(AGE, "C");
+    Choose(ID_SELECT_MEMBERS);
+    Choose(ID_DECIMALS_2);
+    EXPECT_EQ(Model().GetDecimals(), 0) << "those of the three items alone";
+    Choose(ID_SHOW_SELECTED);
+    EXPECT_EQ(Shown(AGE), "0 5 10");
+    Choose(ID_SHOW_PARENTS);
+    EXPECT_EQ(Shown(AGE), "C A E");
+    Choose(ID_SHOW_ALL);
+    Choose(ID_DECIMALS_3);
+    EXPECT_EQ(Model().GetDecimals(), 3);
+    Choose(ID_SELECT_ALL);
+    EXPECT_FALSE(IsPossible(ID_HIDE_SELECTED));
+    EXPECT_FALSE(IsPossible(ID_DELETE_ITEMS));
+
+    Drive::Click(View(), RowLabel(0));
+    EXPECT_EQ(Shown(AGE), "C A E") << "a click opens a group";
+    Choose(ID_CLOSE_GROUP);
+    EXPECT_EQ(Shown(AGE, 3), "T C 0");
+}
+
+TEST_F(Commands, ItemsAreInsertedAndDeleted)
+{
+    GoTo(SEX, "M");
+    Confirm(ID_INSERT_ITEM, [](CDialog& d) { Put(d, IDC_NEW_CODE, " a  b"); });
+    Confirm(ID_INSERT_ITEM, [](CDialog& d) {
+        Put(d, IDC_NEW_CODE, "x\x01");
+        ExpectRefusal(d, "cannot be a code");
+        Put(d, IDC_NEW_CODE, "X");
+        Drive::ClickItem(d, IDC_INSERT_BEFORE);
+    });
+    Confirm(ID_INSERT_ITEM, [](CDialog& d) { Put(d, IDC_NEW_CODE, "W"); }, {IDOK});
+    EXPECT_EQ(Shown(SEX), "T M X a b W");
+
+    Select(SEX, {"X", "a b"});
+    Drive::AnswerNext(IDCANCEL);
+    Choose(ID_DELETE_ITEMS);
+    EXPECT_TRUE(Drive::LastMessage().StartsWith("Delete 736 cells with the 2 selected items"));
+    Drive::AnswerNext(IDOK);
+    Choose(ID_DELETE_ITEMS);
+    EXPECT_EQ(Shown(SEX), "T M W");
+
+    Select(YEAR, {"1850"});
+    GoTo(YEAR, "1860");
+    Drive::AnswerNext(IDOK);
+    Choose(ID_DELETE_ITEMS);
+    EXPECT_EQ(Shown(YEAR, 2), "1850 1870") << "with one selected item the current one goes";
+}
+
+TEST_F(Commands, GroupsAndFormulasAreDefinedAndCalculated)
+{
+    Select(AGE, {"0", "5"});
+    Confirm(ID_DEFINE_GROUP,
+            [](CDialog& d) {
+                EXPECT_FALSE(d.Item(IDOK).IsWindowEnabled());
+                Put(d, IDC_GROUP_CODE, "Young");
+            },
+            {IDYES, IDOK});
+    EXPECT_EQ(Value(AGE, "Young"), Value(AGE, "0") + Value(AGE, "5"));
+
+    Select(AGE, {"0", "A"});
+    Confirm(ID_DEFINE_GROUP,
+            [](CDialog& d) {
+                Put(d, IDC_GROUP_CODE, "F");
+                Drive::ClickItem(d, IDC_GROUP_FORMULA);
+                Put(d, IDC_FORMULA, "A +");
+                ExpectRefusal(d, "cannot be read");
+                Put(d, IDC_FORMULA, "Nobody");
+                ExpectRefusal(d, "Nobody");
+                Put(d, IDC_FORMULA, "");
+                for (const char* const member : {"0", "A"}) {
+                    Drive::ChooseItem(d, IDC_GROUP_MEMBERS, member);
+                    Drive::ClickItem(d, IDC_INSERT_MEMBER);
+                }
+                EXPECT_EQ(d.Item(IDC_FORMULA).GetWindowText(), "[0] + A");
+            },
+            {IDYES, IDOK});
+    EXPECT_EQ(Value(AGE, "F"), Value(AGE, "0") + Value(AGE, "A"));
+
+    // An existing code: the formula is proposed, and a group loses itself as a member.
+    Select(AGE, {"10", "F"});
+    Confirm(ID_DEFINE_GROUP,
+            [](CDialog& d) {
+                Put(d, IDC_GROUP_CODE, "F");
+                Drive::ClickItem(d, IDC_GROUP_FORMULA);
+                EXPECT_FALSE(d.Item(IDC_FORMULA).GetWindowText().IsEmpty());
+                Drive::ClickItem(d, IDC_GROUP_TOTAL);
+                ExpectRefusal(d, "Replace it?", IDNO);
+            },
+            {IDYES, IDYES, IDOK});
+    EXPECT_EQ(Value(AGE, "10"), Value(AGE, "F"));
+    Model().ClearSelection(AGE);
+    GoTo(AGE, "F");
+    Choose(ID_DELETE_GROUP);
+    EXPECT_FALSE(IsPossible(ID_OPEN_GROUP));
+
+    // A member would count twice: the item that was added for the group goes again.
+    const std::string before = Shown(AGE);
+    Select(AGE, {"C", "0"});
+    Confirm(ID_DEFINE_GROUP, [](CDialog& d) { Put(d, IDC_GROUP_CODE, "Twice"); }, {IDOK});
+    EXPECT_EQ(Shown(AGE), before);
+}
+
+TEST_F(Commands, ItemsAreSorted)
+{
+    const auto sort = [&](const CString& key, uint32_t order) {
+        Confirm(ID_SORT, [&](CDialog& d) {
+            EXPECT_EQ(d.Item<CListBox>(IDC_SORT_KEYS).GetCurSel(), 2) << "the label field";
+            Drive::ChooseItem(d, IDC_SORT_KEYS, key);
+            Drive::ChooseItem(d, IDC_SORT_ORDERS, Text(order));
+        });
+    };
+    GoTo(YEAR, "2000");
+    GoTo(AGE, "5");
+    sort(Text(IDS_CELL_VALUES), IDS_DESCENDING);
+    EXPECT_EQ(Shown(AGE, 5), "T A C E 35");
+    EXPECT_EQ(Current(AGE), "5");
+    Select(AGE, {"5", "10", "50"});
+    Choose(ID_SHOW_SELECTED);
+    sort(FieldName(AGE, 0), IDS_TEXTS_ASCENDING);
+    EXPECT_EQ(Shown(AGE), "10 5 50");
+    sort(FieldName(AGE, 0), IDS_NUMBERS_DESCENDING);
+    EXPECT_EQ(Shown(AGE), "50 10 5");
+}
+
+TEST_F(Commands, ItemsAreFoundByTextAndByCells)
+{
+    const auto byLabel = [&](const char* text, UINT mode) {
+        return [=, this](CDialog& d) {
+            Drive::ChooseItem(d, IDC_FIND_FIELDS, FieldName(AGE, 1));
+            EXPECT_FALSE(d.Item(IDC_FIND_LOW).IsWindowVisible());
+            Put(d, IDC_FIND_TEXT, text);
+            Drive::ClickItem(d, mode);
+        };
+    };
+    GoTo(AGE, "80");
+    Confirm(ID_FIND_NEXT, byLabel("OVER", IDC_FIND_NEXT)); // nothing to repeat yet
+    EXPECT_EQ(Current(AGE), "90");
+    Choose(ID_FIND_NEXT);
+    EXPECT_EQ(Current(AGE), "E") << "around";
+    Confirm(ID_FIND, byLabel("65", IDC_FIND_KEEP));
+    EXPECT_EQ(Shown(AGE), "E 65");
+    Confirm(ID_FIND, byLabel("under", IDC_FIND_ADD));
+    for (const UINT mode : {IDC_FIND_KEEP, IDC_FIND_NEXT})
+        Confirm(ID_FIND, byLabel("nowhere", mode), {IDOK});
+    EXPECT_EQ(Drive::LastMessage(), Text(IDS_NOTHING_FOUND));
+    EXPECT_EQ(Shown(AGE), "C E 65");
+
+    Choose(ID_SHOW_ALL);
+    GoTo(YEAR, "2000");
+    GoTo(AGE, "0");
+    Confirm(ID_FIND, [](CDialog& d) {
+        Put(d, IDC_FIND_LOW, "many");
+        ExpectRefusal(d, "not a number");
+        Put(d, IDC_FIND_LOW, "100000000,5");
+        Put(d, IDC_FIND_HIGH, "7");
+        ExpectRefusal(d, "greater");
+        Put(d, IDC_FIND_HIGH, "");
+    });
+    EXPECT_EQ(Current(AGE), "A");
+    for (const auto& [answer, item] : {std::pair{IDNO, "A"}, {IDYES, "T"}}) {
+        Drive::AnswerNext(answer);
+        Choose(ID_FIND_NEXT);
+        EXPECT_EQ(Current(AGE), item);
+    }
+}
+
+// ---- fields and languages ------------------------------------------------------------------------------------------
+
+TEST_F(Commands, FieldsAreAddedSearchedChangedAndHidden)
+{
+    GoTo(SEX, "T");
+    const CString code = FieldName(SEX, 0), label = FieldName(SEX, 1);
+    Confirm(ID_ADD_FIELD, [&](CDialog& d) {
+        Put(d, IDC_NEW_FIELD_NAME, "_own");
+        ExpectRefusal(d, "cannot begin");
+        Put(d, IDC_NEW_FIELD_NAME, label);
+        ExpectRefusal(d, "already");
+        Put(d, IDC_NEW_FIELD_NAME, "Flag");
+        Drive::ChooseItem(d, IDC_NEW_FIELD_TYPE, "Boolean");
+        Drive::ChooseItem(d, IDC_FIELD_LANGUAGE, "All languages");
+        Drive::ClickItem(d, IDC_NEW_FIELD_LABELS);
+    });
+    Confirm(ID_ADD_FIELD,
+            [](CDialog& d) {
+                Put(d, IDC_NEW_FIELD_NAME, "Autre");
+                Drive::ChooseItem(d, IDC_FIELD_LANGUAGE, "French");
+            },
+            {IDOK});
+    ASSERT_EQ(Dimension(SEX).aVisibleFields.size(), 3u);
+
+    ASSERT_EQ(Model().SetItemFieldTextAt(SEX, GZview_NthField(2), Position(2), "Yes"), 0u);
+    Choose(ID_NEXT_LANGUAGE); // where the field reads "Oui"
+    Confirm(ID_FIND, [](CDialog& d) {
+        Drive::ChooseItem(d, IDC_FIND_FIELDS, "Flag");
+        Drive::ClickItem(d, IDC_FIND_NEXT);
+    });
+    EXPECT_EQ(Current(SEX), "W");
+    Choose(ID_NEXT_LANGUAGE);
+
+    Model().SetCurrentField(SEX, GZview_ListedField(1));
+    Drive::AnswerNext([&](CDialog& d) {
+        Put(d, IDC_FIELD_NAME, "Name");
+        Drive::ClickItem(d, IDC_FIELD_LABELS);
+        ExpectRefusal(d, "must stay a label field");
+        EXPECT_EQ(FieldName(SEX, 1), label) << "nothing has changed";
+        Drive::ClickItem(d, IDC_FIELD_LABELS);
+        Drive::ClickItem(d, IDOK);
+    });
+    EXPECT_EQ(EditFieldProperties(View()), 0u);
+    EXPECT_EQ(FieldName(SEX, 1), "Name");
+
+    Confirm(ID_HIDE_FIELDS,
+            [&](CDialog& d) {
+                auto& list = d.Item<CListBox>(IDC_SHOWN_FIELDS);
+                list.SetSel(-1, false);
+                ExpectRefusal(d, "at least one");
+                list.SetSel(2);
+                ExpectRefusal(d, "Name", IDCANCEL);
+                Drive::AnswerNext(IDOK);
+                ExpectRefusal(d, "without labels");
+                EXPECT_FALSE(Dimension(SEX).GetListedField(GZview_ListedField(0)).IsHidden());
+                list.SetSel(0);
+            },
+            {IDOK});
+    EXPECT_EQ(FieldName(SEX, 1), "Flag");
+    EXPECT_EQ(FieldName(SEX, Dimension(SEX).nLabelField), code);
+}
+
+TEST_F(Commands, TheLanguageOfTheViewCanBeRemoved)
+{
+    Choose(ID_NEXT_LANGUAGE);
+    Confirm(ID_TABLE_LANGUAGES,
+            [](CDialog& d) {
+                EXPECT_FALSE(d.Item(IDC_UNWRITTEN_IS_MISSING).IsWindowEnabled()) << "the table has data";
+                d.Item<CListBox>(IDC_OTHER_LANGUAGES).SetSel(-1, false);
+            },
+            {IDYES});
+    EXPECT_EQ(Model().GetLanguage(), GLANG_ENGLISH);
+    EXPECT_GE(View().GetDocument()->GetTitle().Find("of the United States"), 0);
+}
+
+// ---- footnotes and missing values ----------------------------------------------------------------------------------
+
+TEST_F(Commands, AFootnoteIsWrittenInBothLanguagesAndGivenToACell)
+{
+    const auto add = [](CDialog& list, const char* mark) {
+        Drive::AnswerNext([=](CDialog& d) {
+            Put(d, IDC_ENTRY_SIGN, "1");
+            ExpectRefusal(d, "is empty");
+            Clipboard::SetText("x\ty\r\nz ");
+            d.Item<CEdit>(IDC_ENTRY_TEXT).Paste();
+            Drive::Press(d.Item(IDC_ENTRY_TEXT), "Ctrl+Return");
+            EXPECT_EQ(d.Item(IDC_ENTRY_TEXT).GetWindowText(), "xyz ");
+            ExpectRefusal(d, "in use already");
+            Put(d, IDC_ENTRY_SIGN, mark);
+            Drive::ClickItem(d, IDOK);
+        });
+        Drive::ClickItem(list, IDC_ADD_DEFINITION);
+    };
+    const auto define = [&](CDialog& list) {
+        EXPECT_FALSE(list.Item(IDC_DELETE_DEFINITION).IsWindowEnabled());
+        add(list, "a");
+        add(list, "b");
+        Drive::ClickItem(list, IDC_DELETE_DEFINITION);
+        Drive::AnswerNext(IDOK); // no French text yet
+        Drive::AnswerNext([](CDialog& d) {
+            EXPECT_EQ(CWnd::GetFocus(), &d.Item(IDC_ENTRY_TEXT));
+            Put(d, IDC_ENTRY_TEXT, "Estimation");
+            Drive::ClickItem(d, IDC_SIGN_FOR_ONE);
+            Put(d, IDC_ENTRY_SIGN, "e");
+            Drive::ClickItem(d, IDOK);
+        });
+        Drive::ClickItem(list, IDOK);
+        Drive::ChooseItem(list, IDC_DEFINITIONS_LANGUAGE, "French");
+        EXPECT_EQ(list.Item<CListCtrl>(IDC_DEFINITIONS).GetItemText(1, 2), "Estimation");
+        Drive::AnswerNext(IDOK);
+        Drive::ClickItem(list, IDOK);
+    };
+    Confirm(ID_CELL_FOOTNOTES, [&](CDialog& d) {
+        Drive::AnswerNext(define);
+        Drive::ClickItem(d, IDC_DEFINE_FOOTNOTES);
+        auto& list = d.Item<CListCtrl>(IDC_CELL_FOOTNOTES);
+        EXPECT_EQ(list.GetItemCount(), 2);
+        EXPECT_EQ(list.GetSelectedItems(), std::vector{0});
+        list.SelectItem(1);
+    });
+    CString mark, text;
+    GFocal_GetFootnoteText(Model().GetTable(), 1, GLANG_ENGLISH, &mark, &text);
+    EXPECT_EQ(mark + text, "axyz");
+    GFocal_GetFootnoteText(Model().GetTable(), 1, GLANG_FRENCH, &mark, &text);
+    EXPECT_EQ(mark + text, "eEstimation");
+    Confirm(ID_CELL_FOOTNOTES, [](CDialog& d) {
+        EXPECT_EQ(d.Item<CListCtrl>(IDC_CELL_FOOTNOTES).GetSelectedItems(), (std::vector{0, 1}));
+        Drive::ClickItem(d, IDC_NO_FOOTNOTES);
+    });
+    Confirm(ID_CELL_FOOTNOTES,
+            [](CDialog& d) { EXPECT_TRUE(d.Item<CListCtrl>(IDC_CELL_FOOTNOTES).GetSelectedItems().empty()); });
+}
+
+TEST_F(Commands, MissingValuesAreChangedUpToTheirLimit)
+{
+    uint8_t code = 0;
+    for (char sign = 'a'; code < 16; ++sign)
+        ASSERT_EQ(GFocal_AddMissingValue(Model().GetTable(), CString(sign), "Why", code), 0u);
+    Confirm(ID_MISSING_VALUES, [](CDialog& list) {
+        Drive::AnswerNext(IDOK);
+        Drive::ClickItem(list, IDC_ADD_DEFINITION);
+        EXPECT_GE(Drive::LastMessage().Find("16"), 0);
+        Drive::AnswerNext([](CDialog& d) {
+            Put(d, IDC_ENTRY_SIGN, "n/a");
+            Drive::ClickItem(d, IDOK);
+        });
+        Drive::ClickItem(list, IDC_EDIT_DEFINITION);
+    });
+    CString sign;
+    GFocal_GetMissingValueText(Model().GetTable(), 1, GLANG_FRENCH, &sign, nullptr);
+    EXPECT_EQ(sign, "n/a");
+}
+
+// ---- time series ---------------------------------------------------------------------------------------------------
+
+TEST_F(Commands, PeriodsAreConvertedFoundAndInserted)
+{
+    EXPECT_FALSE(IsPossible(ID_TIME_SERIES));
+    Use("unemployment.qvt");
+    const double quarter = Value(MONTH, "Jan2000") + Value(MONTH, "Feb2000") + Value(MONTH, "Mar2000");
+    Confirm(ID_TIME_SERIES, [](CDialog& d) {
+        EXPECT_FALSE(d.Item(IDC_WEEKLY).IsWindowEnabled());
+        EXPECT_FALSE(d.Item(IDC_TAKE_SUM).IsWindowEnabled());
+        Drive::ClickItem(d, IDC_QUARTERLY);
+        Drive::ClickItem(d, IDC_TAKE_SUM);
+    });
+    EXPECT_EQ(Value(MONTH, "1Q2000"), quarter);
+    EXPECT_FALSE(IsPossible(ID_DELETE_ITEMS));
+    Drive::AnswerNext(IDOK);
+    Choose(ID_INSERT_ITEM);
+    EXPECT_GE(Drive::LastMessage().Find("quarterly"), 0);
+    const auto in2005 = [&](UINT mode) {
+        return [=, this](CDialog& d) {
+            Drive::ChooseItem(d, IDC_FIND_FIELDS, FieldName(MONTH, 0));
+            Put(d, IDC_FIND_FROM_YEAR, "2005");
+            Put(d, IDC_FIND_TO_YEAR, "2004");
+            ExpectRefusal(d, "after the second");
+            Put(d, IDC_FIND_TO_YEAR, "2005");
+            Put(d, IDC_FIND_TO_MONTH, "13");
+            ExpectRefusal(d, "1 to 12");
+            Put(d, IDC_FIND_TO_MONTH, "6");
+            Drive::ClickItem(d, mode);
+        };
+    };
+    Confirm(ID_FIND, in2005(IDC_FIND_NEXT));
+    EXPECT_EQ(Current(MONTH), "1Q2005");
+    Confirm(ID_FIND, in2005(IDC_FIND_KEEP));
+    EXPECT_EQ(Shown(MONTH), "1Q2005 2Q2005");
+
+    Confirm(ID_TIME_SERIES, [](CDialog& d) {
+        Drive::ClickItem(d, IDC_SHOW_AVERAGE);
+        EXPECT_EQ(d.Item<CButton>(IDC_MONTHLY).GetCheck(), 1);
+        Put(d, IDC_AVERAGE_PERIODS, "17");
+        ExpectRefusal(d, "2 to 16");
+        Put(d, IDC_AVERAGE_PERIODS, "");
+    });
+    EXPECT_DOUBLE_EQ(Value(MONTH, "Mar2000"), quarter / 3);
+    Confirm(ID_FISCAL_YEAR, [](CDialog& d) { Drive::ClickItem(d, IDC_FISCAL_MONTH_4); });
+    EXPECT_EQ(Model().GetTimeSeriesValue(), 4);
+
+    const int32_t count = Dimension(MONTH).GetPositionCount();
+    Confirm(ID_INSERT_ITEM, [](CDialog& d) {
+        EXPECT_FALSE(d.Item(IDC_FIRST_DAY).IsWindowEnabled());
+        Put(d, IDC_LAST_YEAR, "soon");
+        ExpectRefusal(d, "not a date");
+        Put(d, IDC_LAST_YEAR, "2009");
+        ExpectRefusal(d, "before the first");
+        d.Item(IDC_FIRST_YEAR).SetFocus();
+        Drive::Press(d.Item(IDC_FIRST_YEAR), "Tab");
+        EXPECT_EQ(d.Item(IDC_LAST_YEAR).GetWindowText(), "2010");
+        Put(d, IDC_LAST_YEAR, "2011");
+    });
+    EXPECT_EQ(Dimension(MONTH).GetPositionCount(), count + 13);
+    Confirm(ID_INSERT_ITEM, [](CDialog& d) { Put(d, IDC_FIRST_YEAR, "2005"), Put(d, IDC_LAST_YEAR, "2005"); }, {IDOK});
+    EXPECT_EQ(Drive::LastMessage(), Text(IDS_NO_PERIOD_ADDED));
+}
+
+// ---- the grid ------------------------------------------------------------------------------------------------------
+
+TEST_F(Commands, KeysMoveADimension)
+{
+    const GZview_Layout& layout = Model().GetLayout();
+    const auto move = [&](int32_t dimension, const char* keys) {
+        Model().SetCurrentDimension(dimension);
+        Choose(ID_MOVE_DIMENSION);
+        EXPECT_TRUE(GTips_IsShown());
+        Picture(Main(), "move-by-keys");
+        Drive::Press(View(), keys);
+        EXPECT_FALSE(GTips_IsShown());
+        EXPECT_EQ(View().GetBusy(), GTabrixView::Idle);
+        return std::vector{layout.aRowDimensions, layout.aColumnDimensions, layout.aLayerDimensions};
+    };
+    using Lists = std::vector<std::vector<int32_t>>;
+    EXPECT_EQ(move(AGE, "Tab 7 Escape"), (Lists{{AGE}, {YEAR}, {SEX}}));
+    EXPECT_EQ(move(AGE, "Tab Return"), (Lists{{SEX}, {YEAR}, {AGE}})) << "the last of the rows only changes places";
+    EXPECT_EQ(move(AGE, "Shift+Tab Return"), (Lists{{SEX}, {YEAR, AGE}, {}}));
+    EXPECT_EQ(move(AGE, "Return"), (Lists{{SEX}, {YEAR}, {AGE}})) << "an empty list is one target";
+
+    Choose(ID_MOVE_DIMENSION);
+    Drive::Click(View(), Cell(1, 1));
+    EXPECT_EQ(View().GetBusy(), GTabrixView::Idle);
+    EXPECT_EQ(layout.aLayerDimensions, std::vector{AGE});
+}
+
+TEST_F(Commands, TheRightButtonKeepsASelectionOrMakesOne)
+{
+    const auto choose = [&](CPoint point, UINT command) {
+        Drive::ChooseNext(command);
+        Drive::Click(View(), point, MK_RBUTTON);
+        Drive::ExpectAllAnswered();
+    };
+    Drive::Click(View(), Cell(30, 0), MK_RBUTTON); // below the last row there is no menu
+    choose(RowLabel(1), 0);
+    EXPECT_EQ(Current(AGE), "C");
+    EXPECT_EQ(Shown(AGE, 2), "T C") << "the group stays closed";
+    Select(AGE, {"C", "0", "5"});
+    choose(RowLabel(2), 0);
+    choose(Cell(3, 2), ID_SHOW_SELECTED);
+    EXPECT_EQ(Shown(AGE), "C 0 5");
+    choose(RowLabel(0), ID_OPEN_GROUP);
+    EXPECT_EQ(Shown(AGE), "0 5 10");
+}
+
+TEST_F(Commands, TipsTellWhatIsCutAndWhatSignsMean)
+{
+    const auto rest = [&](CPoint point, GTips_Mode mode, const char* picture) {
+        Drive::Move(View(), point);
+        EXPECT_FALSE(GTips_IsShown());
+        ASSERT_TRUE(Drive::WaitFor(GTips_IsShown));
+        EXPECT_EQ(GTips_GetState(), mode);
+        Picture(Main(), picture);
+        Drive::Move(View(), {point.x + 1, point.y + 1});
+        EXPECT_TRUE(GTips_IsShown());
+    };
+    rest(Cell(2, 0), GTips_Mode::Balloon, "tip-footnote");
+    Drive::Press(View(), "Down");
+    EXPECT_TRUE(Drive::WaitFor(GTips_IsShown)) << "it comes anew";
+    rest(Cell(2, 4), GTips_Mode::Balloon, "tip-missing");
+    Drive::Move(View(), Cell(2, 6));
+    EXPECT_FALSE(Drive::WaitFor(GTips_IsShown, 250));
+
+    Model().SetLabelWidth(AGE, 60);
+    View().Invalidate();
+    rest(RowLabel(1), GTips_Mode::Text, "tip-label");
+    Drive::Click(View(), Cell(5, 6));
+    EXPECT_FALSE(GTips_IsShown());
+}
+
+TEST_F(Commands, PreferencesShowAtOnceAndAreStored)
+{
+    const GPrefs_Preferences before = GPrefs_UserPreferences;
+    Confirm(ID_PREFERENCES, [](CDialog&) {});
+    EXPECT_EQ(Settings::Get(GPrefs_IniPath, "Backgrounds", "ColumnDimensionColor"), "172,203,224");
+    Confirm(ID_PREFERENCES, [](CDialog& d) {
+        d.Item<CComboBox>(IDC_ROW_COLOUR).SetCurSel(2);
+        for (const UINT box : {IDC_SHOW_ZEROS, IDC_DISPLAY_TITLE})
+            Drive::ClickItem(d, box);
+        Drive::ChooseItem(d, IDC_PROGRAM_LANGUAGE, "French");
+    });
+    EXPECT_EQ(Drive::Pixel(View(), {5, Cell(3, 0).y}), RGB(237, 28, 36));
+    EXPECT_GE(View().GetDocument()->GetTitle().Find("population.qvt"), 0);
+    EXPECT_EQ(Model().GetLanguage(), GLANG_FRENCH);
+    CString message;
+    GPrefs_UserPreferences = {};
+    GPrefs_Load(message);
+    EXPECT_TRUE(GPrefs_UserPreferences.rowDimensionText);
+    EXPECT_EQ(GPrefs_UserPreferences.zeroTreatment, 1);
+    GPrefs_Store(before);
+    Main().SetApplicationLanguage(GLANG_ENGLISH);
+}
+
+// To look at: with TABVUE_PICTURES set to a folder, each dialog in both languages goes there.
+TEST_F(Commands, Pictures)
+{
+    if (!std::getenv("TABVUE_PICTURES")) GTEST_SKIP();
+    std::string suffix;
+    const auto look = [&](std::string name, Answer more = {}) {
+        Drive::AnswerNext([&, name, more](CDialog& d) {
+            Picture(d, "dialog-" + name + suffix);
+            if (more) more(d);
+            d.SendMessage(WM_COMMAND, IDCANCEL);
+        });
+    };
+    const auto enlarged = [&](std::string name) {
+        return [&, name](CDialog& d) {
+            CRect rect = d.GetWindowRect();
+            rect.right += 200, rect.bottom += 100;
+            d.MoveWindow(rect);
+            Drive::Settle();
+            Picture(d, "large-" + name + suffix);
+        };
+    };
+    const auto definitions = [&](std::string name) {
+        look(name, [&, name](CDialog& d) {
+            look(name + "-add"), Drive::ClickItem(d, IDC_ADD_DEFINITION);
+            look(name + "-change"), Drive::ClickItem(d, IDC_EDIT_DEFINITION);
+            enlarged(name)(d);
+        });
+    };
+    for (const GLang_ID language : {GLANG_FRENCH, GLANG_ENGLISH}) {
+        Choose(ID_CLOSE_ALL);
+        Main().SetApplicationLanguage(language);
+        suffix = "-" + std::to_string(language);
+        Use("population.qvt");
+        look("insert"), Choose(ID_INSERT_ITEM);
+        look("group", enlarged("group")), Choose(ID_DEFINE_GROUP);
+        look("sort", enlarged("sort")), Choose(ID_SORT);
+        look("find", enlarged("find")), Choose(ID_FIND);
+        look("fields"), Choose(ID_HIDE_FIELDS);
+        look("add-field"), Choose(ID_ADD_FIELD);
+        look("field"), EditFieldProperties(View());
+        look("cell-footnotes", enlarged("cell-footnotes")), Choose(ID_CELL_FOOTNOTES);
+        definitions("footnotes"), Choose(ID_FOOTNOTES);
+        definitions("missing"), Choose(ID_MISSING_VALUES);
+        look("languages"), Choose(ID_TABLE_LANGUAGES);
+        look("preferences"), Choose(ID_PREFERENCES);
+        Use("unemployment.qvt");
+        Model().SetCurrentDimension(MONTH);
+        look("time-series"), Choose(ID_TIME_SERIES);
+        look("fiscal-year"), Choose(ID_FISCAL_YEAR);
+        look("periods"), Choose(ID_INSERT_ITEM);
+        look("find-cells", [&](CDialog& d) {
+            Drive::ChooseItem(d, IDC_FIND_FIELDS, FieldName(MONTH, 0));
+            Picture(d, "dialog-find-dates" + suffix);
+        });
+        Choose(ID_FIND);
+    }
+}
