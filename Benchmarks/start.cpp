@@ -42,8 +42,8 @@ public:
     void OnIdle() override
     {
         std::printf("%f 0\n", Now());
-        GetMainWnd()->DestroyWindow();
-        Quit();
+        std::fflush(stdout);
+        std::_Exit(0);
     }
 };
 
@@ -164,6 +164,7 @@ int main(int count, char** arguments)
         "from the start to the painted grid     %5.0f ms   an empty window  %5.0f ms   %.1f : 1   (300 ms at most)\n",
         viewer.start, empty.start, viewer.start / empty.start);
     std::printf("opening a table of 10 million cells    %5.0f ms   (100 ms at most)\n", viewer.further);
-    std::filesystem::remove_all(folder);
+    std::error_code busy; // the logo of the last start may still write there
+    std::filesystem::remove_all(folder, busy);
     return 0;
 }

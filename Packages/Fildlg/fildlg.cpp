@@ -125,6 +125,13 @@ GFildlg_SaveDialog::GFildlg_SaveDialog(bool askReplace, GFildlg_SaveOptions* opt
 {
 }
 
+// Nobody has the file open, and its folder takes the new one beside it.
+static bool CanReplace(const std::string& path)
+{
+    if (File alone; alone.Open(path, File::Access::Read, File::Share::None) != 0) return false;
+    return ReplacingFile().Open(path) == 0;
+}
+
 ErrorCode GFildlg_SaveDialog::CheckFile(const std::string& path, bool& accepted)
 {
     accepted = false;
@@ -137,7 +144,8 @@ ErrorCode GFildlg_SaveDialog::CheckFile(const std::string& path, bool& accepted)
         if (code != 0 || answer != Shell::Answer::Yes) return code;
     }
     GLOG_TRY(GNfile_CanWrite(path, canWrite));
-    if (!canWrite) return GLangm_MessageBox(Shell::Kind::Warning, IDS_FILE_NOT_REPLACED, Path::Shown(path));
+    if (!canWrite || (exists && !CanReplace(path)))
+        return GLangm_MessageBox(Shell::Kind::Warning, IDS_FILE_NOT_REPLACED, Path::Shown(path));
     accepted = true;
     return 0;
 }

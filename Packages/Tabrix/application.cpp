@@ -54,11 +54,12 @@ ErrorCode GTabrixApp::Start()
     KeepNumbersPlain();
     GLOG_TRY(StartLog());
     GLOG_TRY(StartTexts());
-    if (m_runsElsewhere) return HandOver();
+    GLOG_TRY(LoadPreferences());
+    GLOG_TRY(ReadArguments());
+    if (m_runsElsewhere) GLOG_TRY(HandOver());
+    if (m_runsElsewhere) return 0;
 
     GLOG_TRY(StartEngine());
-    GLOG_TRY(LoadPreferences());
-    GLOG_TRY(ReadCommandLine(m_arguments, m_commandLine));
     GLOG_TRY(ChooseLanguage());
     GLOG_TRY(ChooseSection());
     GLOG_TRY(SetApplicationName());
@@ -132,11 +133,26 @@ ErrorCode GTabrixApp::StartEngine()
     return GFocal_SetCacheSize(CACHE_BYTES);
 }
 
+// For what goes wrong before the language is chosen.
+ErrorCode GTabrixApp::Explain(uint32_t message, ErrorCode code)
+{
+    GLOG_TRY(ChooseLanguage());
+    return GLOG_FAIL(GLangm_SetErrorMessage(message, code));
+}
+
+ErrorCode GTabrixApp::ReadArguments()
+{
+    const ErrorCode code = ReadCommandLine(m_arguments, m_commandLine);
+    return code == ERROR_TOO_MANY_VALUES ? Explain(IDS_TOO_MANY_FILES_AT_ONCE, code) : code;
+}
+
+// A program that is closing takes nothing: this one then takes its place.
 ErrorCode GTabrixApp::HandOver()
 {
-    GLOG_TRY(ReadCommandLine(m_arguments, m_commandLine));
-    if (const SystemError error = m_instance.Send(MakeNamesAbsolute(m_commandLine.files)))
-        return GLog_LogSystemError(error);
+    if (m_instance.Send(MakeNamesAbsolute(m_commandLine.files)) == 0) return 0;
+    if (!m_instance.Claim()) return Explain(IDS_PROGRAM_HANGS, ERROR_FAILED);
+    m_runsElsewhere = false;
+    WriteLogHeader();
     return 0;
 }
 
@@ -248,7 +264,8 @@ void GTabrixApp::ListenToOthers()
     if (m_instance.GetDescriptor() < 0) return;
     m_instanceWatch.Start(m_instance.GetDescriptor(), [this] {
         std::vector<std::string> files;
-        if (!m_instance.Receive(files) || !GetMainWnd()) return;
+        if (!GetMainWnd()) return m_instanceWatch.Stop();
+        if (!m_instance.Receive(files)) return;
         GetMainWnd()->ActivateFrame();
         m_waitingFiles.insert(m_waitingFiles.end(), files.begin(), files.end());
         OpenHandedOverFiles();

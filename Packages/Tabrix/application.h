@@ -51,7 +51,9 @@ private:
     ErrorCode StartLog();
     ErrorCode StartTexts();
     ErrorCode StartEngine();
+    ErrorCode ReadArguments();
     ErrorCode HandOver();
+    ErrorCode Explain(uint32_t message, ErrorCode code);
     ErrorCode LoadPreferences();
     ErrorCode ChooseSection();
     void RegisterWindowClasses();

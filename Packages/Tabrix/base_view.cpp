@@ -26,10 +26,37 @@ GTabrixDoc* GTabrixView::GetDocument() const
 
 // ---- life ----------------------------------------------------------------------------------------------------------
 
+GTabrixView::~GTabrixView()
+{
+    if (m_bOwnsTable && GetDocument()) ReportError(GetDocument()->CloseTable());
+}
+
 void GTabrixView::OnInitialUpdate()
 {
     m_pModel = GetDocument();
+    m_bOwnsTable = GetDocument()->FindFirstView() == this;
     CView::OnInitialUpdate();
+}
+
+ErrorCode GTabrixView::AttachTable()
+{
+    m_pModel->SetWindow(this);
+    GLOG_TRY(m_pModel->AttachTable(GetDocument()->GetTableHandle()));
+    GLOG_TRY(UseApplicationLanguage());
+    GLOG_TRY(GetDocument()->UpdateTitle());
+    if (auto* const child = dynamic_cast<CMDIChildWnd*>(GetParentFrame()))
+        if (CMDIFrameWnd* const frame = child->GetMDIFrame(); frame && !child->IsZoomed())
+            child->MoveWindow(frame->GetMDIClient().GetClientRect());
+    for (int32_t dimension = 0; dimension < m_pModel->GetDimensionCount(); ++dimension)
+        GLOG_TRY(m_pModel->EnsureVisibleLabelFields(dimension));
+    return 0;
+}
+
+LRESULT GTabrixView::DefWindowProc(UINT message, WPARAM w, LPARAM l)
+{
+    if (message == WM_DESTROY && m_bOwnsTable)
+        CloseWindows([this](const GTabrixView& window) { return &window != this; });
+    return CView::DefWindowProc(message, w, l);
 }
 
 void GTabrixView::OnActivateView(bool activate, CView* activated, CView* deactivated)
@@ -84,7 +111,7 @@ void GTabrixView::EndCommand(ErrorCode code, bool refreshAll)
 
 ErrorCode GTabrixView::CanClose(bool& mayClose)
 {
-    mayClose = true;
+    mayClose = !m_bOwnsTable || GetDocument()->SaveModified();
     return 0;
 }
 
@@ -94,6 +121,12 @@ static ErrorCode SaveTable(GFocal_Handle table)
     bool takesLong = false;
     GLOG_TRY(GFocal_NeedsPurge(table, takesLong));
     return takesLong ? RunWithProgress([&] { return GFocal_Save(table); }) : GFocal_Save(table);
+}
+
+ErrorCode GTabrixView::SaveUnasked()
+{
+    if (m_pModel->GetTable() == GFOCAL_NO_TABLE || m_pModel->IsTemporaryTable() || m_pModel->IsReadOnly()) return 0;
+    return SaveTable(m_pModel->GetTable());
 }
 
 ErrorCode GTabrixView::QueryClose(bool& mayClose)
@@ -117,9 +150,7 @@ ErrorCode GTabrixView::QueryClose(bool& mayClose)
         if (code != 0) mayClose = false;
         return code;
     }
-    // Here, where the user can still keep the window when the disk is full.
-    if (isTemporary || m_pModel->IsReadOnly()) return 0;
-    const ErrorCode code = SaveTable(m_pModel->GetTable());
+    const ErrorCode code = SaveUnasked(); // here, where the user can still keep the window when the disk is full
     mayClose = code == 0;
     return code == 0 ? code : GLOG_FAIL(code);
 }

@@ -3,7 +3,7 @@
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/printing.h"
-#include "Platform/Base/path.h"
+#include "Packages/Tabrix/table_windows.h"
 #include "Resources/resource.h"
 
 namespace {
@@ -118,14 +118,7 @@ private:
     ErrorCode DrawHeading(CDC& paper, int32_t page) const
     {
         CString first = CString::Formatted("%s: %d", "Page", page), second, name;
-        if (page == 1) {
-            const std::string path = GetPathForPdf(m_model);
-            CString title;
-            GLOG_TRY(m_model.GetTableTitle(title));
-            GLOG_TRY(GLangm_FormatString(IDS_FILE_NAME_AND_TITLE, first,
-                                         path.empty() ? LoadResourceText(IDS_UNTITLED) : Path::Shown(Path::Name(path)),
-                                         title));
-        }
+        if (page == 1) GLOG_TRY(ChartFootnoteText(m_model.GetLayout(), first));
         GLOG_TRY(m_model.GetDimensionName(m_dimension, name));
         GLOG_TRY(GLangm_FormatString(IDS_PRINTED_DIMENSION, second, name));
         SelectPrintFont(paper, HEADING_WEIGHT);

@@ -58,7 +58,7 @@ ErrorCode GTabrixDoc::OpenTable(const std::string& path)
 
 bool GTabrixDoc::SaveModified()
 {
-    auto* const view = GetViews().empty() ? nullptr : dynamic_cast<GTabrixView*>(GetViews().front());
+    GTabrixView* const view = FindFirstView();
     if (!view) return true;
     if (GTableView* const grid = FindTableView()) ReportError(grid->EndCellEdit());
     bool mayClose = false;
@@ -117,6 +117,7 @@ ErrorCode GTabrixDoc::BuildTitle(CString& title) const
         if (!displayTitle || title.IsEmpty()) {
             std::string path;
             GLOG_TRY(GetTablePath(path));
+            if (displayTitle) path = std::string(Path::Name(path));
             title = IsTemporaryTable() ? LoadResourceText(IDS_UNTITLED) : Path::Shown(path);
         }
     }
@@ -136,6 +137,11 @@ CMenu GTabrixDoc::GetDefaultMenu()
 {
     const GMainFrame* const frame = GMainFrame::Get();
     return frame ? frame->GetTableMenu(IsReadOnly()) : CMenu();
+}
+
+GTabrixView* GTabrixDoc::FindFirstView() const
+{
+    return GetViews().empty() ? nullptr : dynamic_cast<GTabrixView*>(GetViews().front());
 }
 
 GTableView* GTabrixDoc::FindTableView() const

@@ -5,9 +5,10 @@
 #include "Platform/Window/frame.h"
 
 class GTableView;
+class GTabrixView;
 
-// An open table: the document that its windows show, and the view of the table that they share. Its first window is the
-// grid, which attaches the view and closes the table when it goes.
+// An open table: the document that its windows show, and the view of the table that they share. Its first window
+// attaches the view, and closes the table when it goes.
 class GTabrixDoc : public CDocument, public GZview_View
 {
 public:
@@ -30,23 +31,24 @@ public:
     bool SaveModified() override;
     CMenu GetDefaultMenu() override;
 
-    // The engine's handle of the table, for the grid to attach.
+    // The engine's handle of the table, for the first window to attach.
     GFocal_Handle GetTableHandle() const { return m_hTable; }
     Kind GetKind() const { return m_nKind; }
     // Also names the windows anew. A table that was saved is no longer discarded.
     ErrorCode SetKind(Kind kind, bool temporary);
-    // Whether the table's file goes with its grid window, if the program made it.
+    // Whether the table's file goes with its first window, if the program made it.
     bool GetOpenFlag() const { return m_bOpenedFromExtract; }
     void SetOpenFlag(bool discard) { m_bOpenedFromExtract = discard; }
 
     ErrorCode BuildTitle(CString& title) const;
     ErrorCode UpdateTitle();
-    // The grid window; null when there is none.
+    // Null when there is none.
+    GTabrixView* FindFirstView() const;
     GTableView* FindTableView() const;
     static CString GetDefaultAuthor();
 
-    // Detaches the view, then writes the table back and closes it, or deletes it if it is to be discarded. The grid
-    // calls this when it goes; a second call does nothing.
+    // Detaches the view, then writes the table back and closes it, or deletes it if it is to be discarded. The first
+    // window calls this when it goes; a second call does nothing.
     ErrorCode CloseTable();
 
     FindSettings m_Find;

@@ -41,7 +41,7 @@ ErrorCode OpenTableDocument(const std::string& path, GTabrixView*& view)
     const auto* const document = application ? dynamic_cast<GTabrixDoc*>(application->OpenDocumentFile(path)) : nullptr;
     RefreshMenuBar();
     if (!document) return ERROR_CANCELLED;
-    view = document->FindTableView();
+    view = document->FindFirstView();
     return view ? 0 : GLOG_FAIL(5000);
 }
 

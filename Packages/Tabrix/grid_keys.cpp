@@ -98,18 +98,19 @@ ErrorCode GTableView::ShowsStoredCells(bool& stored) const
 ErrorCode GTableView::ClearCurrentCell()
 {
     GZview_View& model = *GetModel();
-    bool noData = false, stored = false;
+    bool noData = false, stored = false, keepsMissing = false, zeroMissing = false;
+    GLOG_TRY(GFocal_GetMissingValueMode(model.GetTable(), keepsMissing, zeroMissing));
     if (!model.IsReadOnly()) {
         GLOG_TRY(model.HasNoData(noData));
         if (noData) return 0;
         GLOG_TRY(ShowsStoredCells(stored));
     }
-    if (!stored || model.IsEmpty()) {
+    if (!stored || !keepsMissing || model.IsEmpty()) {
         MessageBeep(MB_ICONEXCLAMATION);
         return 0;
     }
     GLOG_TRY(model.SetCurrentCellMissing());
-    return RefreshTableWindow(this, RefreshGrid | RefreshCharts);
+    return RefreshTableWindow(this, RefreshGrid | RefreshCharts | RefreshMaps);
 }
 
 // ---- the editor ----------------------------------------------------------------------------------------------------

@@ -252,23 +252,26 @@ static ErrorCode MeasureLabelWidth(GTableView& view, int32_t dimension, int32_t&
 ErrorCode GTableView::FitLabelWidths()
 {
     GZview_Layout& layout = Layout();
-    std::pair fitting{GetModel()->GetLanguage(), layout.aRowDimensions};
-    if (m_fittedLabels == fitting) return 0;
-    m_fittedLabels = std::move(fitting);
-    int32_t room = GetClientRect().Width() / 2;
-    std::vector<std::pair<int32_t, int32_t>> wanted; // width and dimension
-    for (const int32_t dimension : layout.aRowDimensions) {
-        int32_t width = layout.Dimension(dimension).nLabelWidth;
-        if (!layout.Dimension(dimension).bLabelWidthAuto) {
-            room -= width;
-            continue;
+    FittedLabels& fitted = m_fittedLabels;
+    if (fitted.language != GetModel()->GetLanguage() || fitted.dimensions != layout.aRowDimensions) {
+        fitted = {GetModel()->GetLanguage(), layout.aRowDimensions, {}, 0};
+        for (const int32_t dimension : layout.aRowDimensions) {
+            int32_t width = 0;
+            if (!layout.Dimension(dimension).bLabelWidthAuto) continue;
+            GLOG_TRY(MeasureLabelWidth(*this, dimension, width));
+            fitted.wanted.emplace_back(width, dimension);
         }
-        GLOG_TRY(MeasureLabelWidth(*this, dimension, width));
-        wanted.emplace_back(width, dimension);
+        std::ranges::sort(fitted.wanted); // what the narrow ones leave goes to the others
     }
-    std::sort(wanted.begin(), wanted.end()); // what the narrow ones leave goes to the others
-    auto left = static_cast<int32_t>(wanted.size());
-    for (const auto& [width, dimension] : wanted) {
+    // With its scroll bar, which comes and goes with the widths.
+    if (const int32_t width = GetWindowRect().Width(); std::exchange(fitted.windowWidth, width) == width) return 0;
+
+    std::erase_if(fitted.wanted, [&](const auto& one) { return !layout.Dimension(one.second).bLabelWidthAuto; });
+    int32_t room = GetClientRect().Width() / 2;
+    for (const int32_t dimension : layout.aRowDimensions)
+        if (!layout.Dimension(dimension).bLabelWidthAuto) room -= layout.Dimension(dimension).nLabelWidth;
+    auto left = static_cast<int32_t>(fitted.wanted.size());
+    for (const auto& [width, dimension] : fitted.wanted) {
         const int32_t given = std::min(width, std::max(LeastLabelWidth, room / left--));
         layout.Dimension(dimension).nLabelWidth = given;
         room -= given;

@@ -159,7 +159,7 @@ GHeaderLabel GHeaderLabel::OfLayer(CDC& dc, const CRect& rect, const GDimensionH
         x += GHeaderLabel::NoteWidth + 2;
     }
     if (!item) return label;
-    x = writer.Write(": ", rect.right - x, x, top).right;
+    x = writer.Write(dimension.colon, rect.right - x, x, top).right;
     writer.Select(item->isGroup);
     writer.Write(item->text, rect.right - x - (item->hasNote ? GHeaderLabel::NoteWidth : 0) - 1, x, top);
     if (item->hasNote) label.itemNoteMark = MarkAt(rect.right - GHeaderLabel::NoteWidth, rect.top + 2);

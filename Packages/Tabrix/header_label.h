@@ -8,7 +8,8 @@ struct GDimensionHeader
 {
     CString name;
     bool hasNote = false;
-    int32_t groupLevel = 0; // groups that are open, one inside the other
+    int32_t groupLevel = 0;   // groups that are open, one inside the other
+    const char* colon = ": "; // between the name and the item of a layer
 };
 
 // A label as it is drawn: its lines, broken and shortened to fit, and the marks beside them. The painter draws it, the

@@ -10,7 +10,10 @@
 
 static constexpr uint32_t MOST_SHOWN = 64000;
 
-GLogViewerDialog::GLogViewerDialog(CWnd* owner) : GDialog_Dialog(IDD_TEXT_VIEWER, owner) {}
+GLogViewerDialog::GLogViewerDialog(CWnd* owner, uint32_t helpId)
+    : GDialog_Dialog({IDD_TEXT_VIEWER, helpId ? helpId : IDD_TEXT_VIEWER}, owner)
+{
+}
 
 const CMessageMap& GLogViewerDialog::Messages() const
 {
@@ -20,18 +23,22 @@ const CMessageMap& GLogViewerDialog::Messages() const
 
 ErrorCode GLogViewerDialog::DoInitDialog(bool&)
 {
-    SetWindowText(Path::Shown(Path::Name(m_path)));
+    SetWindowText(m_title.IsEmpty() ? Path::Shown(Path::Name(m_path)) : m_title);
     m_layout.Add(*this, IDC_TEXT, GDialog_Layout::Width | GDialog_Layout::Height);
     m_layout.Add(*this, IDC_TEXT_HINT, GDialog_Layout::Y);
     m_layout.Add(*this, IDOK, GDialog_Layout::X | GDialog_Layout::Y);
     m_layout.Add(*this, ID_HELP, GDialog_Layout::X | GDialog_Layout::Y);
 
+    if (m_path.empty()) {
+        ShowText(m_text.Bytes());
+        return 0;
+    }
     uint32_t length = 0;
     GLOG_TRY(GNfile_GetSize(m_path, length));
-    if (length <= MOST_SHOWN) return ShowText(length);
+    if (length <= MOST_SHOWN) return ShowFile(length);
     Shell::Answer answer = Shell::Answer::Cancel;
     GLangm_AskQuestion(Shell::Buttons::YesNoCancel, answer, IDS_ASK_SAVE_LONG_FILE);
-    return answer == Shell::Answer::Yes ? SaveUnderAnotherName() : ShowText(MOST_SHOWN);
+    return answer == Shell::Answer::Yes ? SaveUnderAnotherName() : ShowFile(MOST_SHOWN);
 }
 
 ErrorCode GLogViewerDialog::SaveUnderAnotherName()
@@ -49,18 +56,23 @@ ErrorCode GLogViewerDialog::SaveUnderAnotherName()
     return 0;
 }
 
-ErrorCode GLogViewerDialog::ShowText(uint32_t length)
+ErrorCode GLogViewerDialog::ShowFile(uint32_t length)
 {
     File file;
     GLOG_TRY(GNfile_OpenRead(m_path, file));
     std::string text(length, '\0');
     GLOG_TRY(GNfile_ReadAt(file, 0, text.size(), text.data()));
+    ShowText(std::move(text));
+    return 0;
+}
+
+void GLogViewerDialog::ShowText(std::string text)
+{
     std::erase(text, '\r');
     auto& edit = Item<CEdit>(IDC_TEXT);
     edit.SetWindowText(text);
     edit.SetReadOnly();
     GetDlgItem(IDC_TEXT_HINT)->EnableWindow(false);
-    return 0;
 }
 
 void GLogViewerDialog::OnSize(UINT, int, int)

@@ -23,6 +23,7 @@ const CMessageMap& GMainFrame::Messages() const
                                   On::Message(WM_INITMENU, &GMainFrame::OnInitMenu),
                                   On::Message(WM_ACTIVATEAPP, &GMainFrame::OnActivateApp),
                                   On::Message(WM_QUERYENDSESSION, &GMainFrame::OnQueryEndSession),
+                                  On::Message(WM_TIMER, &GMainFrame::OnTimer),
                                   On::Message(ReportErrorMessage, &GMainFrame::OnReportError),
                                   On::Command(ID_TILE_VERTICALLY, &GMainFrame::OnTileVertical),
                                   On::Update(ID_TILE_VERTICALLY, &GMainFrame::OnUpdateHasTable),
@@ -195,13 +196,6 @@ static ErrorCode ForEachView(const GMainFrame& frame, Visit&& visit)
     return 0;
 }
 
-// Views that show the table as a whole: the grid, and the dimension window that stands for it with an extract's data.
-static bool ShowsTable(const GTabrixView& view)
-{
-    return view.GetKind() == GTabrixView_Kind::Grid ||
-           (view.GetKind() == GTabrixView_Kind::Dimension && view.GetModel() && view.GetModel()->GetTableType() == 1);
-}
-
 void GMainFrame::OnUpdateHasTable(CCmdUI& ui)
 {
     ui.Enable(GetActiveLayout());
@@ -239,10 +233,22 @@ bool GMainFrame::OnQueryEndSession()
     return Default() && QueryCloseAll(mayClose) == 0 && mayClose;
 }
 
+// What fails here fails again at closing, and the user is told there.
+void GMainFrame::OnTimer(UINT id)
+{
+    if (id != SaveTimer || CJobScope::IsRunning() || CDialog::IsModalOpen() || GetMouseMode() != 0) return;
+    if (ForEachView(*this, [](GTabrixView& view) { return view.GetBusy() ? ERROR_CANCELLED : 0; })) return;
+    KillTimer(SaveTimer);
+    ForEachView(*this, [](GTabrixView& view) {
+        if (view.OwnsTable() && view.SaveUnasked() != 0) GLog_ClearErrors();
+        return 0;
+    });
+}
+
 ErrorCode GMainFrame::RefreshTableWindows()
 {
     GLOG_TRY(ForEachView(*this, [](GTabrixView& view) {
-        if (ShowsTable(view)) view.GetDocument()->UpdateAllViews();
+        if (view.OwnsTable()) view.GetDocument()->UpdateAllViews();
         return 0;
     }));
     m_statusBar.UpdateCommands(*this);
@@ -270,7 +276,7 @@ ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
     GLOG_TRY(SetCaption());
     GLOG_TRY(application->SetApplicationName());
     GLOG_TRY(ForEachView(*this, [&](GTabrixView& view) -> ErrorCode {
-        if (!ShowsTable(view)) return 0;
+        if (!view.OwnsTable()) return 0;
         bool hasLanguage = false;
         if (view.GetModel()->GetLanguage() != language) GLOG_TRY(view.GetModel()->HasLanguage(language, hasLanguage));
         return hasLanguage ? view.SetViewLanguage(language) : view.GetDocument()->UpdateTitle();

@@ -30,6 +30,9 @@ public:
 
     // Asks every window until one refuses.
     ErrorCode QueryCloseAll(bool& mayClose);
+    // A log-off or a lost connection to the screen ends the program without a word. So what closing would save unasked
+    // is also saved when nobody has called this for two seconds.
+    void SaveWhenIdle() { SetTimer(SaveTimer, 2000); }
     // After something changed that all tables show, such as a preference.
     ErrorCode RefreshTableWindows();
     ErrorCode SetApplicationLanguage(GLang_ID language);
@@ -53,6 +56,7 @@ private:
     void OnInitMenu();
     void OnActivateApp(bool active);
     bool OnQueryEndSession();
+    void OnTimer(UINT id);
 
     void OnTileVertical() { MDITile(false); }
     void OnTileHorizontal() { MDITile(true); }
@@ -74,6 +78,8 @@ private:
     void OnLanguagePaneUpdate(CCmdUI& ui);
     template <class Text>
     void UpdatePane(CCmdUI& ui, Text&& text);
+
+    static constexpr UINT SaveTimer = 1;
 
     GMainToolBar m_toolBar;
     CStatusBar m_statusBar;

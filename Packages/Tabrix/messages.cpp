@@ -172,7 +172,9 @@ ErrorCode ShowLog()
 ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code)
 {
     if (IsSettled(code)) return code;
-    MessageBox(nullptr, text, LoadResourceText(IDS_BOX_TITLE) + CString::Formatted(" (%lu)", code), MB_ICONEXCLAMATION);
+    CString title = LoadResourceText(IDS_BOX_TITLE);
+    if (code != PLAIN_WARNING && code != PLAIN_INFORMATION) title += CString::Formatted(" (%lu)", code);
+    MessageBox(nullptr, text, title, code == PLAIN_INFORMATION ? MB_ICONINFORMATION : MB_ICONEXCLAMATION);
     return ERROR_CANCELLED;
 }
 

@@ -23,7 +23,8 @@ void ReportErrorOnce(const CWnd& window, ErrorCode code);
 // The program's error log in the log viewer.
 ErrorCode ShowLog();
 
-// A warning with the code in its title, unless the code is 0 or 2. The answer is 2.
+// A warning with the code in its title; nothing for 0 and 2. The answer is 2. In place of a code:
+inline constexpr ErrorCode PLAIN_WARNING = 1, PLAIN_INFORMATION = 32767;
 ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code);
 ErrorCode ShowMessageById(uint32_t id, ErrorCode code);
 // Empty when the current language lacks it.

@@ -12,9 +12,6 @@
 GTableView::~GTableView()
 {
     if (m_CellEdit.IsWindow()) m_CellEdit.DestroyWindow();
-    if (!GetDocument()) return;
-    const CWaitCursor wait;
-    ReportError(GetDocument()->CloseTable());
 }
 
 void GTableView::PreCreateWindow(CREATESTRUCT& create)
@@ -42,7 +39,6 @@ const CMessageMap& GTableView::Messages() const
                                      On::Message(WM_TIMER, &GTableView::OnTimer),
                                      On::Message(WM_SETFOCUS, &GTableView::OnSetFocus),
                                      On::Message(WM_KILLFOCUS, &GTableView::OnKillFocus),
-                                     On::Message(WM_DESTROY, &GTableView::OnDestroy),
                                      On::Message(WM_ERASEBKGND, &GTableView::OnEraseBkgnd),
                                      On::Message(CloseEditorMessage, &GTableView::OnCloseEditor),
                                      Command(ID_COPY, &GTableView::CopyCells),
@@ -97,19 +93,8 @@ void GTableView::OnInitialUpdate()
 ErrorCode GTableView::Attach()
 {
     GZview_View& model = *GetModel();
-    model.SetWindow(this);
-    GLOG_TRY(model.AttachTable(GetDocument()->GetTableHandle()));
-    GLOG_TRY(UseApplicationLanguage());
-    GLOG_TRY(GetDocument()->UpdateTitle());
-
-    // The whole room of the main window.
-    if (auto* const child = dynamic_cast<CMDIChildWnd*>(GetParentFrame()))
-        if (CMDIFrameWnd* const frame = child->GetMDIFrame(); frame && !child->IsZoomed())
-            child->MoveWindow(frame->GetMDIClient().GetClientRect());
-
+    GLOG_TRY(AttachTable());
     const int32_t count = model.GetDimensionCount();
-    for (int32_t dimension = 0; dimension < count; ++dimension)
-        GLOG_TRY(model.EnsureVisibleLabelFields(dimension));
     if (count == 0) return 0;
     GLOG_TRY(model.SetCurrentDimension(std::max(0, count - 2)));
     GLOG_TRY(SelectDimension(this, Layout(), model.GetCurrentDimension()));
@@ -193,16 +178,4 @@ bool GTableView::RouteCommand(UINT id, bool run, CCmdUI* ui)
         ReportError(EndCellEdit());
     }
     return GTabrixView::RouteCommand(id, run, ui);
-}
-
-ErrorCode GTableView::CanClose(bool& mayClose)
-{
-    mayClose = GetDocument()->SaveModified();
-    return 0;
-}
-
-void GTableView::OnDestroy()
-{
-    CloseOtherWindows(GTabrixView_Kind::Grid);
-    Default();
 }

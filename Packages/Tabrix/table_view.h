@@ -7,15 +7,13 @@
 
 #include <optional>
 
-// The grid of an open table: the first window of its document, whose view of the table it attaches. When it goes, the
-// document's other windows go with it and the table is closed.
+// The grid of an open table: the first window of its document.
 class GTableView : public GTabrixView
 {
 public:
     ~GTableView() override;
 
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Grid; }
-    ErrorCode CanClose(bool& mayClose) override; // with the table, which the document saves
 
     // ---- Where things are
     GGridGeometry GetGeometry() const;
@@ -212,7 +210,6 @@ private:
     void OnTimer(UINT id);
     void OnSetFocus(CWnd* lost);
     void OnKillFocus(CWnd* next);
-    void OnDestroy();
 
     GZview_Layout& Layout() const { return GetModel()->GetLayout(); }
 
@@ -250,7 +247,14 @@ private:
     TipTarget m_tip;            // what the pointer rests on
     bool m_bTipDecided = false; // its tip is shown, or it has none
 
-    std::pair<GLang_ID, std::vector<int32_t>> m_fittedLabels; // language and dimensions of the labels beside the rows
+    struct FittedLabels // beside the rows
+    {
+        GLang_ID language = GLANG_NEUTRAL;
+        std::vector<int32_t> dimensions;
+        std::vector<std::pair<int32_t, int32_t>> wanted; // width and dimension, of those that nobody has sized
+        int32_t windowWidth = 0;
+    };
+    FittedLabels m_fittedLabels;
 
     std::optional<GGridContents> m_contents;      // from the initial update on
     std::vector<int32_t> m_rowHits, m_columnHits; // dimensions whose selection holds the row or column

@@ -1,6 +1,11 @@
 #include "Packages/Tabrix/table_windows.h"
 
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/messages.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
 
 GZview_Layout* FindLayoutForWindow(CWnd* window)
 {
@@ -16,6 +21,15 @@ ErrorCode SelectDimension(CWnd* window, GZview_Layout& layout, int32_t dimension
     return 0;
 }
 
+ErrorCode OpenTableWindow(GTabrixDoc& document, GTabrixView_Kind kind)
+{
+    CMultiDocTemplate& windows = GTabrixApp::Get()->GetTemplate(kind);
+    CMDIChildWnd* const frame = windows.CreateNewFrame(document);
+    if (!frame) return GLOG_FAIL(ERROR_FAILED);
+    windows.InitialUpdateFrame(*frame);
+    return 0;
+}
+
 // ---- following each other's changes --------------------------------------------------------------------------------
 
 static bool HasMoved(const GZview_Dimension& dimension)
@@ -28,6 +42,7 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
 {
     GZview_Layout* const layout = FindLayoutForWindow(window);
     if (!layout) return 0;
+    if (GMainFrame* const frame = GMainFrame::Get()) frame->SaveWhenIdle();
     std::vector<GZview_Dimension>& dimensions = layout->aDimensions;
     CWnd* const grid = layout->pView->GetWindow();
     if (grid && (flags & RefreshGrid || std::any_of(dimensions.begin(), dimensions.end(), HasMoved)))
@@ -80,13 +95,35 @@ GZview_FieldNumber GetDimensionFieldNumber(const GZview_Layout& layout, int32_t 
     return of.aVisibleFields[chosen ? of.nCurrentField : of.nLabelField];
 }
 
+// ---- texts of several windows --------------------------------------------------------------------------------------
+
+const char* GetColon(GLang_ID language)
+{
+    return language == GLANG_FRENCH ? "\xA0: " : ": ";
+}
+
+ErrorCode GetViewFileNameAndTitle(const GZview_Layout& layout, CString& name, CString& title)
+{
+    std::string path;
+    GLOG_TRY(layout.pView->GetTablePath(path));
+    name = layout.pView->IsTemporaryTable() ? LoadResourceText(IDS_UNTITLED) : Path::Shown(Path::Name(path));
+    if (layout.pView->GetTableTitle(title) != 0) title = {};
+    return 0;
+}
+
+ErrorCode ChartFootnoteText(const GZview_Layout& layout, CString& text)
+{
+    CString title;
+    GLOG_TRY(GetViewFileNameAndTitle(layout, text, title));
+    return title.IsEmpty() ? 0 : GLangm_FormatString(IDS_FILE_AND_TITLE, text, CString(text), title);
+}
+
 // ---- closing -------------------------------------------------------------------------------------------------------
 
 ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose)
 {
     mayClose = true;
-    const GTabrixView_Kind kind = view.GetKind();
     const bool isLast = view.GetDocument()->GetViews().size() < 2;
-    const bool asks = kind == GTabrixView_Kind::Map || (kind == GTabrixView_Kind::Grid && !isLast);
+    const bool asks = view.GetKind() == GTabrixView_Kind::Map || (view.OwnsTable() && !isLast);
     return asks ? view.CanClose(mayClose) : 0;
 }

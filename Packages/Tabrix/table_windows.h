@@ -10,6 +10,9 @@ GZview_Layout* FindLayoutForWindow(CWnd* window);
 // Makes the dimension current, also in the toolbar's list.
 ErrorCode SelectDimension(CWnd* window, GZview_Layout& layout, int32_t dimension);
 
+// Shows one more window on an open table.
+ErrorCode OpenTableWindow(GTabrixDoc& document, GTabrixView_Kind kind);
+
 // What RefreshTableWindow does whether or not a current item has moved.
 enum RefreshFlags : uint32_t
 {
@@ -28,6 +31,13 @@ ErrorCode SetCurrentRowFromIndex(GZview_Layout& layout, int32_t index);
 ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index);
 // The engine's number of the field that is chosen in the dimension's window, or else of its label field.
 GZview_FieldNumber GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen);
+
+// Between the name of a dimension and its item.
+const char* GetColon(GLang_ID language);
+// The name of the table's file without its folder, "Untitled" for one that was never saved; the title may be empty.
+ErrorCode GetViewFileNameAndTitle(const GZview_Layout& layout, CString& name, CString& title);
+// Both in one line: below charts and maps, above a printed dimension.
+ErrorCode ChartFootnoteText(const GZview_Layout& layout, CString& text);
 
 // Before a frame closes: asks its window only where closing does not make the document ask.
 ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose);

@@ -46,11 +46,9 @@ static void LimitWaiting(int socket, time_t seconds)
 
 Instance::~Instance()
 {
-    if (m_socket >= 0) {
-        close(m_socket);
-        unlink(FileFor(".socket").c_str()); // while the lock still keeps others from making theirs
-    }
+    if (m_socket >= 0) unlink(FileFor(".socket").c_str()); // while the lock still keeps others from making theirs
     if (m_lock >= 0) close(m_lock);
+    if (m_socket >= 0) close(m_socket); // last: whoever waits for an answer finds the lock free
 }
 
 bool Instance::Claim()

@@ -1,5 +1,6 @@
 #include "Platform/Base/module.h"
 #include "Platform/Window/window_p.h"
+#include "Resources/resource.h"
 
 // ---- toolbars ------------------------------------------------------------------------------------------------------
 
@@ -242,7 +243,7 @@ bool CStatusBar::Create(CFrameWnd& frame, UINT id)
 
 static QString IdleText()
 {
-    return ToQt(ModuleText(57345, ""));
+    return ToQt(ModuleText(IDS_READY, ""));
 }
 
 void CStatusBar::SetIndicators(std::initializer_list<UINT> panes)

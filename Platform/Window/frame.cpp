@@ -1,6 +1,7 @@
 #include "Packages/Log/log.h"
 #include "Platform/Base/module.h"
 #include "Platform/Window/window_p.h"
+#include "Resources/resource.h"
 
 #include <cmath>
 #include <filesystem>
@@ -427,7 +428,7 @@ void CFrameWnd::DrawMenuBar()
             AddWindowList(*popup, *frame.m_frame->area, frame.MDIGetActive());
         });
         QObject::connect(popup, &QMenu::aboutToHide, [guard = Guard()] {
-            if (guard) static_cast<CFrameWnd&>(*guard).SetMessageText(ModuleText(57345, ""));
+            if (guard) static_cast<CFrameWnd&>(*guard).SetMessageText(ModuleText(IDS_READY, ""));
         });
     }
 }
@@ -852,7 +853,7 @@ void CDocument::RemoveView(CView& view)
 
 const CMessageMap& CDocument::Messages() const
 {
-    static const CMessageMap map{&CCmdTarget::Messages(), {On::Command(57602, &CDocument::OnFileClose)}};
+    static const CMessageMap map{&CCmdTarget::Messages(), {On::Command(ID_FILE_CLOSE, &CDocument::OnFileClose)}};
     return map;
 }
 
@@ -1049,9 +1050,9 @@ void CWinApp::CloseAllDocuments()
 const CMessageMap& CWinApp::Messages() const
 {
     static const CMessageMap map{&CCmdTarget::Messages(),
-                                 {On::CommandRange(57616, 57631, &CWinApp::OnOpenRecentFile),
-                                  On::Update(57616, &CWinApp::OnUpdateRecentFiles),
-                                  On::Command(57665, &CWinApp::OnAppExit)}};
+                                 {On::CommandRange(ID_RECENT_FILE, ID_LAST_RECENT_FILE, &CWinApp::OnOpenRecentFile),
+                                  On::Update(ID_RECENT_FILE, &CWinApp::OnUpdateRecentFiles),
+                                  On::Command(ID_EXIT, &CWinApp::OnAppExit)}};
     return map;
 }
 
@@ -1062,7 +1063,7 @@ void CWinApp::OnAppExit()
 
 void CWinApp::OnOpenRecentFile(UINT id)
 {
-    const int index = static_cast<int>(id) - 57616;
+    const int index = static_cast<int>(id) - ID_RECENT_FILE;
     const std::string path = m_recent[index];
     if (!path.empty() && !OpenDocumentFile(path)) m_recent.Remove(index);
 }

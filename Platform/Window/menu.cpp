@@ -1,5 +1,6 @@
 #include "Platform/Base/module.h"
 #include "Platform/Window/window_p.h"
+#include "Resources/resource.h"
 
 CTestHooks& TestHooks()
 {
@@ -138,7 +139,6 @@ QString CommandText(UINT id, bool toolTip)
     return ToQt(toolTip ? text.Mid(cut + 1) : text.Left(cut));
 }
 
-static constexpr UINT RecentFile1 = 57616;
 
 // False when there is none yet.
 static bool AddRecentFiles(QMenu& menu, CWnd& owner)
@@ -151,7 +151,7 @@ static bool AddRecentFiles(QMenu& menu, CWnd& owner)
         const QString shown = menu.fontMetrics().elidedText(PathToQt(path), Qt::ElideMiddle, 400);
         QAction* const action = menu.addAction(QStringLiteral("&%1 %2").arg(i + 1).arg(Doubled(shown)));
         QObject::connect(action, &QAction::triggered, [guard = owner.Guard(), i] {
-            Enter(guard.Get(), WM_COMMAND, RecentFile1 + static_cast<UINT>(i));
+            Enter(guard.Get(), WM_COMMAND, ID_RECENT_FILE + static_cast<UINT>(i));
         });
     }
     return true;
@@ -192,7 +192,7 @@ void FillMenu(QMenu& menu, const CMenu& items, CWnd& owner)
             menu.addSeparator();
             continue;
         }
-        if (item.id == RecentFile1 && AddRecentFiles(menu, owner)) continue;
+        if (item.id == ID_RECENT_FILE && AddRecentFiles(menu, owner)) continue;
         const CCmdUI ui = HowShown(item, owner);
         QAction* const action = menu.addAction(ToQt(ui.m_hasText ? ui.m_text : item.text));
         action->setEnabled(ui.m_enabled);

@@ -241,6 +241,12 @@ TEST_F(Grid, LabelsHaveTheRoomThatTheyNeed)
 {
     const auto width = [&] { return View().GetGeometry().headerWidth; };
     const int32_t english = width();
+    const CRect whole = View().GetParentFrame()->GetWindowRect();
+    for (const int32_t room : {english, whole.Width()}) {
+        View().GetParentFrame()->MoveWindow({0, 0, room, whole.Height()});
+        Drive::Settle();
+        EXPECT_EQ(width() == english, room > english) << "half of the window at most";
+    }
     Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
     const int32_t french = width();
     EXPECT_GT(french, english);
@@ -407,6 +413,32 @@ TEST_F(Grid, OnlyNumbersAndMissingValuesAreTaken)
     Drive::Press(View(), "Right Delete");
     EXPECT_EQ(CurrentValue(), -1);
     EXPECT_EQ(CWnd::GetFocus(), &View()) << "no editor";
+}
+
+TEST_F(Grid, WhatWasTypedIsOnTheDiskSoonAfter)
+{
+    const auto saved = [&] {
+        std::filesystem::copy_file(Path("population.qvt"), Path("copy.qvt"),
+                                   std::filesystem::copy_options::overwrite_existing);
+        return std::ranges::count(ReadFile("copy.qvt"), 12.5) == 1;
+    };
+    Enter("12.5");
+    EXPECT_TRUE(Drive::WaitFor(saved));
+}
+
+TEST_F(Grid, DeleteLeavesACellThatCannotBeMissing)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    int32_t item = 0;
+    ASSERT_EQ(GFocal_CreateTable(Path("plain.qvt"), table), 0u);
+    EXPECT_EQ(GFocal_SetMissingValueMode(table, false, false), 0u);
+    EXPECT_EQ(GFocal_AddDimension(table, "Only", 0), 0u);
+    EXPECT_EQ(GFocal_AddItem(table, 0, "A", item), 0u);
+    EXPECT_EQ(GFocal_PutCell(table, {&item, 1}, 7, 0, GFOCAL_REPLACE), 0u);
+    EXPECT_EQ(GFocal_Close(table), 0u);
+    GTableView& grid = Open("plain.qvt");
+    Drive::Press(grid, "Delete");
+    EXPECT_EQ(ValueOf(grid), 7);
 }
 
 TEST_F(Grid, ComputedFiguresAreNotEdited)
