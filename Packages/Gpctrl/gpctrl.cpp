@@ -28,7 +28,7 @@ static ErrorCode Commit(CPrintJob& job)
     CString problem;
     const SystemError error = job.Commit(problem);
     if (error == 0) return 0;
-    if (error == EIO) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PRINT_NOT_STARTED, ERROR_FAILED, problem));
+    if (!problem.IsEmpty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PRINT_NOT_STARTED, ERROR_FAILED, problem));
     return GLog_FileExceptionToCode(CFileException(CFileException::CauseOf(error)));
 }
 

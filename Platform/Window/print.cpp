@@ -263,7 +263,8 @@ SystemError CPrintJob::Impl::SendToPrinter(CString& problem)
     constexpr int Patience = 120'000; // milliseconds
     const bool ended = lp.waitForFinished(Patience);
     if (ended && lp.exitStatus() == QProcess::NormalExit && lp.exitCode() == 0) return 0;
-    problem = FromQt(ended ? QString::fromLocal8Bit(lp.readAllStandardError()).trimmed() : "lp: " + lp.errorString());
+    const QString words = QString::fromLocal8Bit(lp.readAllStandardError()).trimmed();
+    problem = FromQt(words.isEmpty() ? "lp: " + lp.errorString() : words);
     return EIO;
 }
 

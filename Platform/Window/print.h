@@ -85,8 +85,8 @@ public:
     CPaperDC& NextPage();
     // Further pages would be in vain; Commit tells why.
     bool HasFailed() const;
-    // Whatever went wrong since the beginning; `problem` has the printing system's own words, if any. A job without
-    // pages goes nowhere.
+    // Whatever went wrong since the beginning; where it was the printing system, `problem` has its own words. A job
+    // without pages goes nowhere.
     [[nodiscard]] SystemError Commit(CString& problem);
 
 private:
