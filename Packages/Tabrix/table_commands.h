@@ -52,3 +52,8 @@ ErrorCode EditTableLanguages(GTabrixView& view);
 // ---- find.cpp
 ErrorCode Find(GTabrixView& view);     // for the windows that show items; in the dimension window by fields alone
 ErrorCode FindNext(GTabrixView& view); // without a search to repeat: Find
+
+// ---- import_items.cpp, distribution.cpp; saving is in save_as.h
+ErrorCode ImportItems(GTabrixView& window); // from a comma-separated file
+ErrorCode MakeDistribution(GTabrixView& window);
+CommandRule CanMakeDistribution;

@@ -5,6 +5,7 @@
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/printing.h"
+#include "Packages/Tabrix/save_as.h"
 #include "Packages/Tabrix/table_commands.h"
 #include "Packages/Tabrix/table_windows.h"
 #include "Resources/resource.h"
@@ -53,6 +54,12 @@ const CMessageMap& GTableView::Messages() const
                                      Command(ID_PRINT_PREVIEW, PreviewTable),
                                      Rule(ID_PRINT_PREVIEW, CanPrintTable),
                                      Command(ID_PRINT_SETUP, SetUpTablePages),
+                                     Command(ID_IMPORT_ITEMS, ImportItems),
+                                     Rule(ID_IMPORT_ITEMS, CanAddField),
+                                     Command(ID_WORKSHEET, OpenAsWorksheet),
+                                     Rule(ID_WORKSHEET, HasItems),
+                                     Command(ID_DISTRIBUTION, MakeDistribution),
+                                     Rule(ID_DISTRIBUTION, CanMakeDistribution),
 
                                      Command(ID_FIND, Find),
                                      Rule(ID_FIND, HasItems),

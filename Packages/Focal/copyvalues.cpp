@@ -1,0 +1,63 @@
+#include "Packages/Focal/copyvalues.h"
+
+#include "Packages/Focal/structure_p.h"
+
+namespace {
+
+ErrorCode OpenValues(PFocal_Table& table, const GFocal_FieldPlace& place, PFocal_FieldValues& values)
+{
+    int32_t index = 0;
+    GLOG_TRY(table.CheckField(place.dimension, place.field, index));
+    return values.Open(table, place.dimension, index);
+}
+
+// Every block is read once and written once, however the items lie in the source.
+template <class Value, class Get, class Set>
+ErrorCode Copy(PFocal_FieldValues& from, std::span<const int32_t> items, PFocal_FieldValues& to, Get get, Set set)
+{
+    std::vector<Value> values(items.size());
+    GLOG_TRY(from.ForEachOf(items, [&](size_t place) -> ErrorCode {
+        values[place] = (from.*get)();
+        return 0;
+    }));
+    for (size_t item = 0; item < values.size(); ++item) {
+        GLOG_TRY(to.Seek(static_cast<int32_t>(item)));
+        (to.*set)(values[item]);
+    }
+    return to.Save();
+}
+
+ErrorCode CopyValues(PFocal_FieldValues& from, std::span<const int32_t> items, PFocal_FieldValues& to)
+{
+    using Values = PFocal_FieldValues;
+    if (from.GetType() != to.GetType()) return GLOG_FAIL(5624);
+    switch (from.GetType()) {
+    case GFOCAL_TEXT:
+        return Copy<std::string>(from, items, to, &Values::GetText, &Values::SetText);
+    case GFOCAL_SHORT:
+    case GFOCAL_LONG:
+        return Copy<int32_t>(from, items, to, &Values::GetNumber, &Values::SetNumber);
+    case GFOCAL_DOUBLE:
+        return Copy<double>(from, items, to, &Values::GetReal, &Values::SetReal);
+    case GFOCAL_BOOLEAN:
+        return Copy<bool>(from, items, to, &Values::GetFlag, &Values::SetFlag);
+    default:
+        return GLOG_FAIL(5624);
+    }
+}
+
+} // namespace
+
+ErrorCode GFocal_CopyFieldValues(const GFocal_FieldPlace& source, std::span<const int32_t> items,
+                                 const GFocal_FieldPlace& target)
+{
+    return PFocal_Call(source.table, GFocal_LockMode::Read, [&](PFocal_Table& sourceTable) {
+        return PFocal_Call(target.table, GFocal_LockMode::Write, [&](PFocal_Table& targetTable) -> ErrorCode {
+            PFocal_FieldValues from, to;
+            GLOG_TRY(OpenValues(sourceTable, source, from));
+            GLOG_TRY(OpenValues(targetTable, target, to));
+            targetTable.changed = true;
+            return CopyValues(from, items, to);
+        });
+    });
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Packages/Focal/table.h"
+
+#include <span>
+
+struct GFocal_FieldPlace
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    int32_t dimension = 0;
+    int32_t field = 0;
+};
+
+// Gives the first items of another table's dimension the values that the listed items have in a field, as they are
+// stored: a number keeps all its digits. 5624 for fields of different types, or of codes or dates.
+ErrorCode GFocal_CopyFieldValues(const GFocal_FieldPlace& source, std::span<const int32_t> items,
+                                 const GFocal_FieldPlace& target);

@@ -1,0 +1,96 @@
+#include "Packages/Dialog/dialog.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/file_opening.h"
+#include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/progress.h"
+#include "Packages/Tabrix/table_commands.h"
+#include "Packages/Zqvt/zqvt.h"
+#include "Resources/resource.h"
+
+namespace {
+
+class DistributionDialog : public GDialog_Dialog
+{
+public:
+    DistributionDialog(GTabrixView& window, GZqvt_Distribution& wanted)
+        : GDialog_Dialog(IDD_DISTRIBUTION, &window), m_view(*window.GetModel()), m_wanted(wanted)
+    {
+    }
+
+protected:
+    ErrorCode DoInitDialog(bool& focusSet) override
+    {
+        CString dimension, text;
+        GLOG_TRY(m_view.GetDimensionName(m_wanted.dimension, dimension));
+        GStr_DoubleAmpersands(dimension);
+        GLOG_TRY(GLangm_FormatString(IDS_DISTRIBUTION_OVER, text, dimension));
+        Item(IDC_DISTRIBUTION_OVER).SetWindowText(text);
+        Item<CButton>(IDC_DISTRIBUTION_VALUES).SetCheck(m_wanted.keepValues);
+        Name().SetLimitText(GFOCAL_MOST_NAME);
+        Name().SetWindowText(LoadResourceText(IDS_DISTRIBUTION_NAME));
+        SelectName();
+        focusSet = true;
+        return 0;
+    }
+
+    ErrorCode DoOK(bool& close) override
+    {
+        CString name = Name().GetWindowText();
+        GStr_Trim(name);
+        m_wanted.name = name;
+        m_wanted.keepValues = Item<CButton>(IDC_DISTRIBUTION_VALUES).GetCheck() != 0;
+        const bool isName = !name.IsEmpty() && GStr_IsPrintable(name);
+        bool isTaken = false;
+        int32_t other = 0;
+        if (isName) GLOG_TRY(m_view.FindDimensionByName(name, isTaken, other));
+        close = isName && !isTaken;
+        if (close) return 0;
+        GLOG_TRY(isName ? GLangm_MessageBox(Shell::Kind::Warning, IDS_DISTRIBUTION_NAME_TAKEN, name)
+                        : GLangm_MessageBox(Shell::Kind::Warning, IDS_DISTRIBUTION_NEEDS_NAME));
+        SelectName();
+        return 0;
+    }
+
+private:
+    CEdit& Name() { return Item<CEdit>(IDC_DISTRIBUTION_NAME); }
+    void SelectName()
+    {
+        Name().SetFocus();
+        Name().SetSel(0, -1);
+    }
+
+    const GZview_View& m_view;
+    GZqvt_Distribution& m_wanted;
+};
+
+} // namespace
+
+bool CanMakeDistribution(const GZview_View& model, int32_t dimension)
+{
+    constexpr int32_t MostDimensions = 10;
+    const GTabrixDoc::Kind kind = static_cast<const GTabrixDoc&>(model).GetKind();
+    return kind != GTabrixDoc::Kind::Derived && kind != GTabrixDoc::Kind::DataTable && HasItems(model, dimension) &&
+           model.GetDimensionCount() < MostDimensions;
+}
+
+ErrorCode MakeDistribution(GTabrixView& window)
+{
+    const GZview_View& view = *window.GetModel();
+    GZqvt_Distribution wanted;
+    wanted.dimension = view.GetCurrentDimension();
+    GLOG_TRY(DistributionDialog(window, wanted).DoModal());
+
+    std::string path;
+    GLOG_TRY(GFnutil_MakeTempFileName(path, GFnutil_Table));
+    GLOG_TRY(WithProgress(
+        [&](GStatus_Reporter& progress) { return GZqvt_WriteDistribution(view, wanted, path, &progress); }));
+    GTabrixView* opened = nullptr;
+    if (const ErrorCode code = OpenTableDocument(path, opened)) {
+        GNfile_Delete(path);
+        return GLOG_FAIL(code);
+    }
+    GLOG_TRY(opened->GetDocument()->SetKind(GTabrixDoc::Kind::Distribution, true));
+    return opened->SetLanguageIfAvailable(view.GetLanguage());
+}

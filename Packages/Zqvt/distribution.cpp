@@ -1,0 +1,150 @@
+#include "Packages/Langm/langm.h"
+#include "Packages/Zqvt/zqvt_p.h"
+#include "Resources/resource.h"
+
+namespace {
+
+constexpr uint8_t PercentDecimals = 1;
+constexpr uint8_t NoShare = 1; // the missing value that every table has
+
+class DistributionWriter
+{
+public:
+    DistributionWriter(const GZview_View& view, const GZqvt_Distribution& wanted) : m_view(view), m_wanted(wanted) {}
+
+    ErrorCode Write(const std::string& path, GStatus_Reporter* reporter)
+    {
+        GLOG_TRY(FindParts());
+        PZqvt_Dimensions dimensions;
+        std::vector<int32_t> order;
+        for (int32_t source = 0; source < m_view.GetDimensionCount(); ++source) {
+            dimensions.push_back({source, source, PZqvt_ListItems(m_view, source, PZqvt_Items::Used)});
+            if (source != m_wanted.dimension) order.push_back(source);
+        }
+        GLOG_TRY(m_table.Create(path));
+        GLOG_TRY(PZqvt_WriteStructure(m_view, dimensions, {}, m_table.Get(), reporter));
+        GLOG_TRY(AddDimension());
+        GLOG_TRY(Arrange());
+
+        // Cells come in runs along all shown items, also where only some are selected.
+        dimensions[Along()].items = PZqvt_ListItems(m_view, m_wanted.dimension, PZqvt_Items::Shown);
+        order.push_back(m_wanted.dimension);
+        GLOG_TRY(PZqvt_ForEachPiece(m_view, dimensions, order, m_parts.size(), reporter,
+                                    [&](PZqvt_Cells& cells) { return WriteCells(cells); }));
+        return m_table.Commit(reporter);
+    }
+
+private:
+    size_t Along() const { return static_cast<size_t>(m_wanted.dimension); }
+
+    ErrorCode FindParts()
+    {
+        int32_t count = 0, taken = 0;
+        GLOG_TRY(m_view.GetPositionCount(m_wanted.dimension, count));
+        for (GZview_PositionIndex position(0); position < count; ++position) {
+            bool isGroup = false, isUsed = false;
+            GLOG_TRY(m_view.GetItemGroupInfo(m_wanted.dimension, position, isGroup));
+            GLOG_TRY(m_view.IsPositionUsed(m_wanted.dimension, position, isUsed));
+            m_parts.push_back({!isGroup, isUsed ? taken++ : -1});
+        }
+        if (std::ranges::any_of(m_parts, &Part::counts)) return 0;
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_DISTRIBUTION, ERROR_FAILED, count));
+    }
+
+    ErrorCode AddDimension()
+    {
+        const GFocal_Handle table = m_table.Get();
+        bool hasTimeSeries = false, hasDecimals = false;
+        GLOG_TRY(GFocal_HasTimeSeries(table, hasTimeSeries));
+        m_added = m_view.GetDimensionCount() - (hasTimeSeries ? 1 : 0);
+        GLOG_TRY(GFocal_AddDimension(table, m_wanted.name, m_added));
+        std::vector<uint8_t> decimals;
+        if (m_wanted.keepValues) {
+            GLOG_TRY(AddItem(IDS_ITEM_VALUE, m_valueItem));
+            decimals.push_back(static_cast<uint8_t>(m_view.GetDecimals()));
+        }
+        GLOG_TRY(AddItem(IDS_ITEM_PERCENT, m_percentItem));
+        decimals.push_back(PercentDecimals);
+        GLOG_TRY(GFocal_HasItemDecimals(table, hasDecimals)); // one dimension alone can have them
+        return hasDecimals ? 0 : GFocal_SetItemDecimalsList(table, m_added, decimals);
+    }
+
+    ErrorCode Arrange()
+    {
+        const auto listOf = [&](GZview_Position place) {
+            std::vector<int32_t> list = m_view.GetLayout().List(place);
+            std::ranges::replace(list, m_added, m_added + 1); // the time series has made room
+            return list;
+        };
+        std::vector<int32_t> columns = listOf(GZview_Position::Column);
+        columns.push_back(m_added);
+        return GFocal_SetViewLayout(m_table.Get(), columns, listOf(GZview_Position::Row),
+                                    listOf(GZview_Position::Layer));
+    }
+
+    ErrorCode AddItem(uint32_t codeId, int32_t& item)
+    {
+        CString code;
+        GLOG_TRY(GLangm_LoadString(codeId, code));
+        return GFocal_AddItem(m_table.Get(), m_added, code, item);
+    }
+
+    ErrorCode WriteCells(const PZqvt_Cells& read)
+    {
+        PZqvt_Cells cells;
+        const size_t dimensions = read.places.size();
+        cells.places.resize(dimensions + 1); // the new one last, for now
+        GLOG_TRY(cells.footnotes.Reset(m_table.Get(), 2 * read.values.size()));
+        const auto add = [&](size_t cell, int32_t item, double value, uint8_t code) {
+            for (size_t d = 0; d < dimensions; ++d)
+                cells.places[d].push_back(d == Along() ? m_parts[cell % m_parts.size()].slot : read.places[d][cell]);
+            cells.places.back().push_back(item);
+            cells.values.push_back(value);
+            cells.codes.push_back(code);
+        };
+        double total = 0;
+        for (size_t cell = 0; cell < read.values.size(); ++cell) {
+            if (cell % m_parts.size() == 0) total = TotalOfRun(read, cell);
+            if (m_parts[cell % m_parts.size()].slot < 0) continue;
+            if (m_wanted.keepValues) {
+                if (const auto numbers = read.footnotes.Get(cell); !numbers.empty())
+                    GLOG_TRY(cells.footnotes.Set(cells.values.size(), numbers));
+                add(cell, m_valueItem, read.values[cell], read.codes[cell]);
+            }
+            const bool hasShare = read.codes[cell] == 0 && total != 0;
+            add(cell, m_percentItem, hasShare ? 100 * read.values[cell] / total : 0, hasShare ? 0 : NoShare);
+        }
+        std::vector<std::span<const int32_t>> places(cells.places.begin(), cells.places.end());
+        std::rotate(places.begin() + m_added, places.end() - 1, places.end());
+        return PZqvt_WriteCells(m_table.Get(), places, cells, true);
+    }
+
+    double TotalOfRun(const PZqvt_Cells& cells, size_t first) const
+    {
+        double total = 0;
+        for (size_t i = 0; i < m_parts.size(); ++i)
+            if (m_parts[i].counts && cells.codes[first + i] == 0) total += cells.values[first + i];
+        return total;
+    }
+
+    struct Part // a shown item of the dimension
+    {
+        bool counts;  // towards the total
+        int32_t slot; // in the new table; -1: it is not selected
+    };
+
+    const GZview_View& m_view;
+    const GZqvt_Distribution& m_wanted;
+    std::vector<Part> m_parts;
+    PZqvt_NewTable m_table;
+    int32_t m_added = 0; // the new dimension
+    int32_t m_valueItem = 0, m_percentItem = 0;
+};
+
+} // namespace
+
+ErrorCode GZqvt_WriteDistribution(const GZview_View& view, const GZqvt_Distribution& distribution,
+                                  const std::string& path, GStatus_Reporter* reporter)
+{
+    return GLog_Guard([&] { return DistributionWriter(view, distribution).Write(path, reporter); });
+}

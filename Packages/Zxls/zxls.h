@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Packages/Trans/grid.h"
+
+// The grid of a view as a worksheet: the layers with their current items, an empty row, the headings, the cells. Values
+// are numbers with all their digits; footnotes and the reasons of missing values are notes of their cells.
+//
+// Nothing is written unless the filter selects the cells. 5000 for options without a number format.
+class GZxls_Translator : public GTrans_GridTranslator
+{
+public:
+    // 9362 for a path that is not absolute. A view that is too large fails while it is written: see GExcel_File.
+    ErrorCode ExportFile(const GZview_View& view, const GZvfilt_ViewFilter& filter, const GTrans_Options& options,
+                         const std::string& path, GStatus_Reporter* reporter) override;
+    // 9356 for a view with too many columns, 9357 for one with too many rows.
+    ErrorCode ExportStream(const GZview_View& view, const GZvfilt_ViewFilter& filter, const GTrans_Options& options,
+                           std::ostream& stream, GStatus_Reporter* reporter) override;
+};

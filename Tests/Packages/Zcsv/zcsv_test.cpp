@@ -1,0 +1,97 @@
+#include "Packages/Ldcsv/ldcsv.h"
+#include "Packages/Zcsv/zcsv.h"
+#include "Tests/Packages/Trans/export_fixture.h"
+
+namespace {
+
+class CsvTest : public ExportTest
+{
+protected:
+    CsvTest() { SelectCells(csv); }
+    GZcsv_Translator csv;
+};
+
+} // namespace
+
+TEST_F(CsvTest, RepeatsEachLabelWhereItApplies)
+{
+    CreateSmall();
+    EXPECT_EQ(Export(csv), ",Male,Male,Female,Female\r\n"
+                           "Region,2000,2001,2000,2001\r\n"
+                           "East,1111,1112,1121,1122\r\n"
+                           "West,1211,1212,1221,x\r\n");
+
+    Arrange({Year}, {Sex, Region}, {Area});
+    Must(shown.SetCurrentPosition(Area, Position(1)));
+    Must(shown.SelectRange(Sex, Position(1), Position(1)));
+    EXPECT_EQ(Export(csv), "Sex,Region,2000,2001\r\nFemale,East,2121,2122\r\nFemale,West,2221,2222\r\n");
+    Must(shown.HideAllItems(Year));
+    EXPECT_EQ(Export(csv), "Sex,Region\r\nFemale,East\r\nFemale,West\r\n");
+
+    Arrange({Year}, {}, {Area, Region, Sex});
+    EXPECT_EQ(Export(csv), ",2000,2001\r\n,1111,1112\r\n");
+    Arrange({}, {Year}, {Area, Region, Sex});
+    EXPECT_EQ(Export(csv), "Year,\r\n2000,1111\r\n2001,1112\r\n");
+}
+
+TEST_F(CsvTest, WritesLabelsOfAnyKindSoThatTheyCanBeReadAgain)
+{
+    CreateSmall();
+    int32_t field = 0;
+    Must(GFocal_AddField(table, Region, "Name", GFOCAL_TEXT, field));
+    Must(GFocal_SetItemFieldText(table, Region, field, 0,
+                                 "\"Far\", \xE9"
+                                 "ast"));
+    Must(GFocal_SetItemFieldText(table, Region, field, 1, "two\nlines"));
+    Must(GFocal_SetLabelField(table, Region, 0, field));
+    Arrange({Region}, {Year}, {Area, Sex});
+    EXPECT_TRUE(Export(csv).starts_with("Year,\"\"\"Far\"\", \xE9"
+                                        "ast\",\"two\nlines\"\r\n"));
+
+    Must(GZcsv_WriteItems(shown, Region, out / "items.csv"));
+    Must(GLdcsv_LoadItemAttributes(table, Sex, out / "items.csv"));
+    for (int32_t item = 2; const char* const expected : {"\"Far\", \xE9"
+                                                         "ast",
+                                                         "two lines"}) {
+        CString text;
+        Must(GFocal_GetItemFieldText(table, Sex, 1, item++, text));
+        EXPECT_EQ(text, expected);
+    }
+}
+
+TEST_F(CsvTest, TakesRowsLongerThanOneRead)
+{
+    Create({3, 20000});
+    Must(GFocal_PutCell(table, std::array{2, 19999}, 7, 0, GFOCAL_REPLACE));
+    Must(GFocal_FlushCells(table));
+    Arrange({1}, {0});
+    const std::string text = Export(csv);
+    EXPECT_EQ(std::ranges::count(text, ','), 4 * 20000);
+    EXPECT_TRUE(text.ends_with(",0,7\r\n"));
+}
+
+TEST_F(CsvTest, WritesInAListedLanguageAndBorrowsTheSymbolsThatItLacks)
+{
+    CreateSmall();
+    Must(GFocal_AddLanguage(table, 1));
+    Must(GFocal_AddLanguage(table, 2));
+    Must(GFocal_SetDimensionName(table, Region, 2, "Pays"));
+    Arrange({Sex, Year}, {Region}, {Area});
+    const auto list = [&](std::vector<GLang_ID> languages) {
+        Must(filter.SetFileFilter(GZvfilt_FileFilter(std::move(languages))));
+        SelectCells(csv);
+        filter.SetFlag(false);
+    };
+    list({2});
+    const std::string text = Export(csv);
+    EXPECT_NE(text.find("Pays,2000"), text.npos);
+    EXPECT_TRUE(text.ends_with(",x\r\n"));
+
+    std::ostringstream stream;
+    list({3, 1});
+    EXPECT_EQ(csv.ExportStream(shown, filter, options, stream, nullptr), 8741u);
+    list({});
+    EXPECT_EQ(csv.ExportStream(shown, filter, options, stream, nullptr), ERROR_INDEX_OUT_OF_RANGE);
+    Must(filter.SetSelectedOptions(0));
+    EXPECT_EQ(csv.ExportStream(shown, filter, options, stream, nullptr), 9205u);
+}

@@ -1,0 +1,223 @@
+#include "Include/memarr.h"
+#include "Packages/Focal/maps.h"
+#include "Packages/Jdate/jdate.h"
+#include "Packages/Zcsv/zcsv.h"
+#include "Packages/Zqvt/zqvt.h"
+#include "Tests/Packages/Focal/sample_table.h"
+#include "Tests/Packages/Trans/export_fixture.h"
+
+namespace {
+
+class TableFileTest : public ExportTest
+{
+protected:
+    ~TableFileTest() override { CloseCopy(); }
+
+    void CreateSample()
+    {
+        Must(GFocal_CreateTable(Path(), table));
+        FillSampleTable(table);
+        Must(shown.AttachTable(table));
+    }
+    void CloseCopy()
+    {
+        if (made == GFOCAL_NO_TABLE) return;
+        EXPECT_EQ(GFocal_Close(made), 0u);
+        made = GFOCAL_NO_TABLE;
+    }
+    void OpenCopy(const std::string& path)
+    {
+        CloseCopy();
+        Must(GFocal_Open(path, GFocal_OpenMode::Read, made));
+        Must(copy.AttachTable(made));
+    }
+    void Save(const std::function<void(Cells&)>& choose = {})
+    {
+        CloseCopy();
+        Must(translator.InitFilter(filter));
+        Must(filter.SetSelectedOptions(GZvfilt_ViewFilter::File));
+        GZvfilt_FileFilter file = filter.GetFileFilter();
+        Cells cells = file.GetCellDataFilter();
+        if (choose) choose(cells);
+        Must(file.SetCellDataFilter(cells));
+        Must(filter.SetFileFilter(file));
+        Must(translator.ExportFile(shown, filter, options, out / "copy.qvt", &reporter));
+        OpenCopy(out / "copy.qvt");
+    }
+    // As its grid reads.
+    std::string Text(const GZview_View& of)
+    {
+        GZcsv_Translator csv;
+        SelectCells(csv);
+        std::ostringstream stream;
+        Must(csv.ExportStream(of, filter, options, stream, nullptr));
+        return stream.str();
+    }
+    int32_t KindOf(int32_t dimension, int32_t item)
+    {
+        int32_t kind = 0;
+        Must(GFocal_GetItemKind(made, dimension, item, kind));
+        return kind;
+    }
+
+    GZqvt_Translator translator;
+    GFocal_Handle made = GFOCAL_NO_TABLE;
+    GZview_View copy;
+};
+
+} // namespace
+
+TEST_F(TableFileTest, OfAWholeViewIsTheSameTable)
+{
+    CreateSample();
+    Must(GFocal_SetViewAllSelected(table, 0, true));
+    Must(shown.AttachTable(table));
+    Save();
+    EXPECT_EQ(DescribeTable(made), DescribeTable(table));
+    EXPECT_EQ(Text(copy), Text(shown));
+    EXPECT_EQ(translator.ExportFile(shown, filter, options, Path(), nullptr), ERROR_PERMISSION_DENIED);
+
+    Save();
+    OpenCopy(out.Write("streamed.qvt", Export(translator)));
+    EXPECT_EQ(DescribeTable(made), DescribeTable(table));
+}
+
+TEST_F(TableFileTest, HoldsWhatIsShownInItsOrder)
+{
+    CreateSample();
+    Must(GFocal_SetItemFieldText(table, 0, 2, 9, "0.123456789012"));
+    Must(GFocal_SetItemFieldText(table, 0, 2, 8, "0.123456789011"));
+    Must(GFocal_LinkMapFile(table, 0, out / "map.qvd"));
+    Must(GFocal_SetMapEntry(table, 0, 1));
+    Arrange({2, 1}, {0});
+    Must(shown.SetCurrentDimension(0));
+    Must(shown.SortItemsByField(GZview_FieldNumber(2), true, false));
+    Must(shown.ShowOnlyItems(1, std::array{1, 2, 3}));
+    Must(shown.SelectRange(2, Position(3), Position(5)));
+    Save();
+    EXPECT_EQ(Text(copy), Text(shown));
+
+    // The group keeps the member that is left; the formula cannot.
+    std::vector<int32_t> members;
+    Must(GFocal_GetGroupMembers(made, 1, 1, members));
+    EXPECT_EQ(members, std::vector{0});
+    EXPECT_EQ(KindOf(1, 2), GFOCAL_NO_GROUP);
+
+    int32_t lake = 0, ninth = 0, field = 0;
+    CString note;
+    Must(GFocal_GetItemByCode(made, 0, "R7", lake));
+    Must(GFocal_GetItemNote(made, 0, 2, lake, note));
+    EXPECT_EQ(note, "Un lac");
+    Must(GFocal_GetItemByCode(made, 0, "R9", ninth));
+    bool has = false;
+    GMemarr_PointerArray<GSval_Value> footnotes;
+    Must(copy.GetCellFootnotes(std::array{Position(ninth), Position(0), Position(1)}, has, footnotes));
+    EXPECT_TRUE(has);
+    std::array<int32_t, 2> almostEqual{ninth, ninth + 1}; // in the twelfth digit
+    Must(GFocal_SortItemsByField(made, 0, 2, false, false, almostEqual));
+    EXPECT_EQ(almostEqual[0], ninth + 1);
+    Must(GFocal_GetMapField(made, 0, field));
+    EXPECT_EQ(field, 1);
+}
+
+TEST_F(TableFileTest, TakesTheLayersThatTheFilterKeeps)
+{
+    CreateSmall();
+    Must(shown.SetCurrentPosition(Area, Position(1)));
+    const std::pair<std::function<void(Cells&)>, int32_t> cases[] = {
+        {[](Cells&) {}, 2},
+        {[](Cells& cells) { Must(cells.SetSelection({Area}, false)); }, 1},
+        {[](Cells& cells) { Must(cells.SetSelection({Area}, true)); }, 0},
+        {[](Cells& cells) { Must(cells.SetSelectedOptions(0)); }, 0},
+    };
+    for (const auto& [choose, areas] : cases) {
+        Save(choose);
+        EXPECT_EQ(Text(copy), Text(shown));
+        EXPECT_EQ(copy.GetLayerDimensionCount() == 0 ? 0 : copy.GetLayout().Dimension(Area).GetPositionCount(), areas);
+    }
+    bool isEmpty = false;
+    Save([](Cells& cells) { Must(cells.SetSelectedParts(Cells::Footnotes)); });
+    Must(copy.HasNoData(isEmpty));
+    EXPECT_TRUE(isEmpty);
+}
+
+TEST_F(TableFileTest, StoresATimeSeriesAsItIsShown)
+{
+    Create({1, 0});
+    Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY));
+    int32_t first = 0, item = 0;
+    Must(GJdate_ToDayNumber(first, 2000, 1, 1));
+    for (int32_t month = 0; month < 40; ++month) {
+        Must(GFocal_AddTimePeriod(table, 1, month == 0 ? first : GFOCAL_PERIOD_AFTER_LAST, item));
+        Must(GFocal_PutCell(table, std::array{0, item}, month * month, 0, GFOCAL_REPLACE));
+    }
+    Must(GFocal_FlushCells(table));
+    Arrange({1}, {0});
+    Must(shown.SetTimeSeriesValue(4));
+    Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
+    Save();
+    EXPECT_NE(Text(copy).find("2000/01"), std::string::npos);
+    EXPECT_EQ(Text(copy), Text(shown));
+
+    Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::MovingAverage)); // whose first periods are missing
+    Must(shown.SetDecimals(0, 3, false));
+    Save();
+    EXPECT_EQ(Text(copy), Text(shown));
+}
+
+TEST_F(TableFileTest, OfOneDimensionHasItsShownItems)
+{
+    CreateSample();
+    for (const int32_t dimension : {0, 2, 1}) {
+        CloseCopy();
+        Must(GZqvt_WriteDimension(shown, dimension, out / "one.qvd", nullptr));
+        OpenCopy(out / "one.qvd");
+        Must(GZcsv_WriteItems(shown, dimension, out / "before.csv"));
+        Must(GZcsv_WriteItems(copy, 0, out / "after.csv"));
+        EXPECT_EQ(out.Read("after.csv"), out.Read("before.csv"));
+    }
+    CString name;
+    Must(copy.GetDimensionNameInLanguage(0, 2, name));
+    EXPECT_EQ(name, "Sex");
+    EXPECT_EQ(copy.GetTableType(), GFOCAL_EXTRACT_DATA);
+    EXPECT_EQ(KindOf(0, 2), GFOCAL_GROUP);
+    EXPECT_EQ(KindOf(0, 3), GFOCAL_FORMULA);
+}
+
+TEST_F(TableFileTest, DistributionHasTheSharesOfWhatIsShown)
+{
+    CreateSmall();
+    int32_t total = 0;
+    Must(GFocal_AddItem(table, Region, "All", total));
+    Must(GFocal_SetGroup(table, Region, total, GFOCAL_GROUP, std::array{0, 1}));
+    Must(GFocal_SetGroupMissingRule(table, false));
+    Must(GFocal_CalculateGroups(table));
+    Must(GFocal_SetDimensionType(table, Year, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_ANNUAL));
+    Arrange({Sex}, {Region}, {Area, Year});
+    Must(shown.SetCurrentPosition(Year, Position(1)));
+    CString none;
+    Must(GFocal_GetMissingValueText(table, 1, 0, &none, nullptr));
+    const auto distribute = [&](bool keepValues) {
+        CloseCopy();
+        Must(GZqvt_WriteDistribution(shown, {Region, "Share", keepValues}, out / "shares.qvt", nullptr));
+        OpenCopy(out / "shares.qvt");
+        return Text(copy);
+    };
+    EXPECT_EQ(distribute(true), ",Male,Male,Female,Female\r\nRegion,Value,Percent,Value,Percent\r\n"
+                                "East,1112,47.8,1122,100.0\r\nWest,1212,52.2,x," +
+                                    none.Bytes() +
+                                    "\r\n"
+                                    "All,2324,100.0,1122,100.0\r\n");
+    for (const int32_t share : {0, 1}) {
+        bool has = false;
+        GMemarr_PointerArray<GSval_Value> footnotes;
+        Must(copy.GetCellFootnotes(std::array{Position(0), Position(1), Position(0), Position(share), Position(1)}, has,
+                                   footnotes));
+        EXPECT_EQ(has, share == 0);
+    }
+    Must(shown.SelectRange(Region, Position(0), Position(0)));
+    EXPECT_EQ(distribute(false), ",Male,Female\r\nRegion,Percent,Percent\r\nEast,47.8,100.0\r\n");
+
+    Must(shown.ShowOnlyItems(Region, std::array{total}));
+    EXPECT_EQ(GZqvt_WriteDistribution(shown, {Region, "Share"}, out / "none.qvt", nullptr), ERROR_FAILED);
+}

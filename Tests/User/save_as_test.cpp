@@ -1,0 +1,162 @@
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/save_as.h"
+#include "Platform/Base/file.h"
+#include "Tests/User/program.h"
+
+namespace {
+
+class SavingAs : public Journey
+{
+protected:
+    void TypeName(CDialog& dialog, const std::string& name) const
+    {
+        dialog.Item(IDC_FILE_NAME).SetWindowPath(Path(name));
+        Drive::ClickItem(dialog, IDOK);
+    }
+    void SaveUnder(const std::string& name) const
+    {
+        Drive::AnswerNext([&](CDialog& dialog) { TypeName(dialog, name); });
+        Drive::Choose(Main(), ID_SAVE_TABLE);
+    }
+    static std::string ReadFile(const std::string& path)
+    {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    bool Holds(const std::string& name, std::string_view text) const
+    {
+        return ReadFile(Path(name)).find(text) != std::string::npos;
+    }
+    static std::string PathOf(const GZview_View& view)
+    {
+        std::string path;
+        EXPECT_EQ(view.GetTablePath(path), 0u);
+        return path;
+    }
+};
+
+} // namespace
+
+TEST_F(SavingAs, WritesEachTypeAndStaysWithItsTable)
+{
+    GTableView& grid = Open("population.qvt");
+    ASSERT_EQ(grid.GetModel()->SetDecimals(0, 1, false), 0u);
+    Drive::AnswerNext([&](CDialog& dialog) {
+        auto& types = dialog.Item<CComboBox>(IDC_FILE_TYPE);
+        EXPECT_EQ(types.GetCount(), 4);
+        Drive::ChooseItem(dialog, IDC_FILE_TYPE, types.GetLBText(1));
+        Picture(dialog, "save-as");
+        TypeName(dialog, "people");
+    });
+    Drive::Choose(Main(), ID_SAVE_TABLE);
+    EXPECT_TRUE(Holds("people.csv", "Age,1850,"));
+    EXPECT_TRUE(Holds("people.csv", ",0\",\"")); // a decimal comma does not split its number
+
+    SaveUnder("people.htm");
+    EXPECT_TRUE(Holds("people.htm", "Population of the United States"));
+    EXPECT_TRUE(Holds("people.htm", "Enslaved people"));
+    SaveUnder("people.xls");
+    EXPECT_TRUE(Holds("people.xls", "Both sexes"));
+
+    // Its own file is refused in the dialog, which stays.
+    Drive::AnswerNext([&](CDialog& dialog) {
+        Drive::AnswerNext(IDOK);
+        TypeName(dialog, "population.qvt");
+        EXPECT_GE(Drive::LastMessage().Find("is open in this program"), 0);
+        TypeName(dialog, "people");
+    });
+    Drive::Choose(Main(), ID_SAVE_TABLE);
+    EXPECT_EQ(PathOf(*grid.GetModel()), Path("population.qvt"));
+    EXPECT_EQ(Open("people.qvt").GetModel()->GetDimensionCount(), 3);
+}
+
+TEST_F(SavingAs, ADistributionMovesToWhereItIsSaved)
+{
+    Open("population.qvt");
+    Drive::AnswerNext([&](CDialog& dialog) {
+        Picture(dialog, "distribution-dialog");
+        Drive::Type(dialog.Item(IDC_DISTRIBUTION_NAME), "Sex");
+        Drive::AnswerNext(IDOK); // the name is taken
+        Drive::ClickItem(dialog, IDOK);
+        Drive::Type(dialog.Item(IDC_DISTRIBUTION_NAME), "Part");
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_DISTRIBUTION);
+    Picture(Main(), "distribution");
+    GTabrixDoc& shares = *Main().GetActiveDocument();
+    ASSERT_EQ(shares.GetKind(), GTabrixDoc::Kind::Distribution);
+    CString name;
+    EXPECT_EQ(shares.GetDimensionName(shares.GetLayout().aColumnDimensions.back(), name), 0u);
+    EXPECT_EQ(name, "Part");
+
+    const std::string temporary = PathOf(shares);
+    SaveUnder("shares.csv");
+    EXPECT_TRUE(shares.IsTemporaryTable());
+    Drive::AnswerNext([&](CDialog& dialog) {
+        Drive::AnswerNext(IDYES); // replace it
+        TypeName(dialog, "unemployment.qvt");
+    });
+    Drive::Choose(Main(), ID_SAVE_TABLE);
+    EXPECT_EQ(shares.GetKind(), GTabrixDoc::Kind::Table);
+    EXPECT_FALSE(FileExists(temporary));
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+    EXPECT_EQ(Open("unemployment.qvt").GetModel()->GetDimensionCount(), 4);
+}
+
+TEST_F(SavingAs, TheQuestionAtClosingSavesWhatTheProgramMade)
+{
+    Open("population.qvt").GetModel()->SetTemporaryTable(true);
+    Drive::AnswerNext(IDYES);
+    Drive::AnswerNext(IDCANCEL);
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+    ASSERT_NE(FindOpenTableWindow(Path("population.qvt")), nullptr);
+
+    Drive::AnswerNext(IDYES);
+    Drive::AnswerNext([&](CDialog& dialog) {
+        EXPECT_EQ(dialog.Item<CComboBox>(IDC_FILE_TYPE).GetCount(), 1);
+        TypeName(dialog, "kept");
+    });
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+    EXPECT_EQ(Main().MDIGetActive(), nullptr);
+    EXPECT_FALSE(FileExists(Path("population.qvt")));
+    EXPECT_TRUE(FileExists(Path("kept.qvt")));
+}
+
+TEST_F(SavingAs, ImportedItemsAppearEvenWhenALaterRowFails)
+{
+    GTableView& grid = Open("population.qvt");
+    const GZview_Dimension& ages = grid.GetModel()->GetLayout().Dimension(1);
+    const int32_t before = ages.GetPositionCount();
+    std::ofstream(Path("more.csv")) << "Code,Remark\n95,old\n100,too,many\n";
+    Drive::AnswerNext([&](CDialog& dialog) { TypeName(dialog, "more.csv"); });
+    Drive::AnswerNext(IDOK);
+    Drive::Choose(Main(), ID_IMPORT_ITEMS);
+    EXPECT_EQ(ages.GetPositionCount(), before + 1);
+    EXPECT_EQ(ages.aFields.back().GetName(), "Remark");
+}
+
+TEST_F(SavingAs, OtherProgramsGetFilesOfTheirOwn)
+{
+    GTableView& grid = Open("population.qvt");
+    std::string path;
+    ASSERT_EQ(ExportViewForTool(*grid.GetModel(), path, ToolExport::CurrentLayer), 0u);
+    int32_t sexes = 0;
+    EXPECT_EQ(GFocalu_ReadTable(path, [&](GFocal_Handle table) { return GFocal_GetItemCount(table, 0, sexes); }), 0u);
+    EXPECT_EQ(sexes, 1);
+    std::filesystem::remove(path);
+
+    // A desktop that only notes what it is to open.
+    std::ofstream(Path("xdg-open")) << "#!/bin/sh\nprintf '%s\\n' \"$1\" > '" << Path("opened") << "'\n";
+    std::filesystem::permissions(Path("xdg-open"), std::filesystem::perms::owner_all);
+    const std::string programs = std::getenv("PATH");
+    setenv("PATH", Path("").c_str(), 1);
+    Drive::Choose(Main(), ID_WORKSHEET);
+    setenv("PATH", programs.c_str(), 1);
+    ASSERT_TRUE(Drive::WaitFor([&] { return Holds("opened", "\n"); }));
+    path = ReadFile(Path("opened"));
+    path.pop_back();
+    ASSERT_TRUE(path.ends_with("/Population of the United States, 1850 to 2000.xls")) << path;
+    EXPECT_TRUE(std::filesystem::remove(path));
+    EXPECT_TRUE(std::filesystem::remove(std::filesystem::path(path).parent_path()));
+}
