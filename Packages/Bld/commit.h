@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Packages/Bld/sums.h"
+#include "Packages/Status/status.h"
+
+// Where a build from records changes its table: new items in the order in which they came, periods sorted, then the
+// cells in one write. Without sums only the items. An item that the table refuses takes the other new ones with it.
+ErrorCode PBld_Commit(const GBlddef_Definition& definition, const PBld_Plan& plan, const PBld_Sums* sums);
+
+// For as long as this lives the user cannot cancel: a table is being changed.
+class PBld_NoCancel
+{
+public:
+    explicit PBld_NoCancel(GStatus_Reporter& reporter) : m_reporter(reporter) { (void)reporter.DisableCancel(true); }
+    ~PBld_NoCancel() { (void)m_reporter.DisableCancel(false); }
+    PBld_NoCancel(const PBld_NoCancel&) = delete;
+    PBld_NoCancel& operator=(const PBld_NoCancel&) = delete;
+
+private:
+    GStatus_Reporter& m_reporter;
+};

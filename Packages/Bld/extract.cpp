@@ -1,0 +1,334 @@
+#include "Packages/Bld/extract.h"
+
+#include "Packages/Bld/commit.h"
+#include "Packages/Bld/datatable.h"
+#include "Packages/Bld/statistics.h"
+#include "Packages/Env/env.h"
+#include "Packages/Errmsg/errmsg.h"
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Langm/langm.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+#include <bit>
+
+// The cells of a statistic are numbered as those of the table, the slots of each dimension in bits of their own, but
+// without the bits of the series: its items choose among the statistics when the cells are written.
+
+namespace {
+
+constexpr size_t RunSize = GQeval_Codes::RunSize;
+
+// The data table of a field, with the current run of its records.
+struct Input
+{
+    PBld_InputTable table;
+    std::optional<GQeval_Codes> codeColumn;
+    std::optional<GQeval_Numbers> numberColumn;
+    std::span<const uint32_t> codes;
+    std::span<const double> numbers;
+};
+
+struct Dimension
+{
+    std::string path; // of the data table; empty for the series
+    const Input* input = nullptr;
+    uint32_t slots = 1;
+    int shift = 0;      // in the number of a statistic's cell
+    int tableShift = 0; // in that of the table's
+    std::vector<int32_t> items;
+};
+
+ErrorCode RefuseTable(ErrorCode code, const std::string& path)
+{
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_DATA_TABLE_OF_OTHER_EXTRACT, code, Path::Shown(path)));
+}
+
+class ExtractBuild
+{
+public:
+    ExtractBuild(GStatus_Reporter& reporter, GBlddef_Definition& definition)
+        : m_reporter(reporter), m_definition(definition), m_table(definition.GetTable())
+    {
+    }
+
+    ErrorCode Run()
+    {
+        GLOG_TRY(m_reporter.Report(GStatus_MessageKind::OpeningInputs, 0));
+        GLOG_TRY(PrepareDimensions());
+        GLOG_TRY(m_reporter.Report(GStatus_MessageKind::Working, 0));
+        GLOG_TRY(SelectRecords());
+        GLOG_TRY(OpenInputs());
+        GLOG_TRY(ReadRecords());
+        GLOG_TRY(m_reporter.Report(GStatus_MessageKind::CalculatingBuildGroups, 100));
+        GLOG_TRY(ComputeGroups());
+        GLOG_TRY(m_reporter.Report(GStatus_MessageKind::CalculatingBuildMeans, 100));
+        m_variables.ComputeMeans();
+        GLOG_TRY(GFocal_ForEachLanguage(m_table, [&](GLang_ID language, bool&) {
+            m_texts.emplace_back().language = language;
+            return PBld_DescribeTable(m_definition, m_texts.back());
+        }));
+        GLOG_TRY(m_reporter.Report(GStatus_MessageKind::WritingBuildCells, 100));
+        return Commit();
+    }
+
+private:
+    // ---- Preparing ----
+
+    ErrorCode PrepareDimensions()
+    {
+        int32_t count = 0;
+        GLOG_TRY(GFocal_GetDimensionCount(m_table, count));
+        if (count == 0) return GLOG_FAIL(6017);
+        const bool weighted = m_definition.GetWeightField(m_weight);
+        if (weighted) m_plain = m_variables.Add(m_weight, GBld_Statistic::Sum);
+        m_dimensions.resize(count);
+        int shift = 0, tableShift = 0;
+        for (int32_t number = count; number-- > 0;) {
+            Dimension& dimension = m_dimensions[number];
+            GLOG_TRY(PrepareDimension(number, dimension));
+            dimension.shift = shift;
+            dimension.tableShift = tableShift;
+            shift += number == m_series ? 0 : std::countr_zero(dimension.slots);
+            tableShift += std::countr_zero(dimension.slots);
+        }
+        if (!weighted && m_series < 0) m_plain = m_variables.Add(GBld_CellVariables::Constant, GBld_Statistic::Sum);
+        return m_variables.Allocate(uint64_t{1} << shift);
+    }
+
+    ErrorCode PrepareDimension(int32_t number, Dimension& dimension)
+    {
+        const CString& name = m_definition.GetDimension(number).field;
+        GBlddef_FieldPlace place;
+        int32_t slots = 0;
+        if (!m_definition.FindField(name, place))
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BUILD_FIELD_UNKNOWN, 6017, name));
+        GLOG_TRY(GFocal_GetAllocatedItemCount(m_table, number, slots));
+        dimension.slots = static_cast<uint32_t>(slots);
+        if (place.kind == GBlddef_FieldKind::Grouping)
+            return PrepareSeries(number, m_definition.GetGroupings()[place.index], dimension);
+        if (place.kind != GBlddef_FieldKind::Source) return GLOG_FAIL(ERROR_FAILED);
+        dimension.path = m_definition.GetSourceFields()[place.index].codeFile;
+        return GFocal_ForEachItem(m_table, number, [&](int32_t item, bool&) -> ErrorCode {
+            dimension.items.push_back(item);
+            return 0;
+        });
+    }
+
+    ErrorCode PrepareSeries(int32_t number, const GBlddef_Grouping& series, Dimension& dimension)
+    {
+        if (m_series >= 0) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TWO_SERIES, 6013));
+        m_series = number;
+        m_itemVariables.resize(dimension.slots);
+        for (const GBlddef_Member& member : series.members) {
+            int32_t item = -1;
+            std::optional<size_t> variable;
+            GLOG_TRY(m_variables.AddFieldStatistics(m_definition, member, variable));
+            GLOG_TRY(FindMemberItem(series, member, item));
+            if (item < 0) continue;
+            m_itemVariables[item] = variable;
+            dimension.items.push_back(item);
+        }
+        std::ranges::sort(dimension.items);
+        return 0;
+    }
+
+    // -1 for a member whose item is gone.
+    ErrorCode FindMemberItem(const GBlddef_Grouping& series, const GBlddef_Member& member, int32_t& item) const
+    {
+        int32_t type = 0, day = 0;
+        GLOG_TRY(GFocal_GetDimensionType(m_table, m_series, type));
+        if (type == GFOCAL_TIME_SERIES_DIMENSION) {
+            GLOG_TRY(GBlddef_ParsePeriod(m_table, member.label, series.dateFormat, day));
+            return GBlddef_PlacePeriod(m_table, m_series, day, false, item);
+        }
+        bool found = false;
+        GLOG_TRY(GFocal_FindItemByCode(m_table, m_series, member.label, item, found));
+        if (!found) item = -1;
+        return 0;
+    }
+
+    ErrorCode SelectRecords()
+    {
+        return m_definition.HasQuery() ? GQeval_EvaluateExtract(m_definition, m_reporter, m_selection.emplace()) : 0;
+    }
+
+    // A table has one cursor, so it is read once however often it is used.
+    ErrorCode Open(const std::string& path, Input*& input)
+    {
+        const auto [entry, isNew] = m_inputs.try_emplace(path);
+        input = &entry->second;
+        if (!isNew) return 0;
+        bool coded = false;
+        GLOG_TRY(input->table.Open(path));
+        GLOG_TRY(GFocal_IsCodedExtract(input->table, coded));
+        if (!coded)
+            return GLog_LogErrorText(
+                GEnv_GetMessageProvider().GetText(GErrmsg_Message::NoExtractDataTable, Path::Shown(path)));
+        GFocal_ExtractInfo info;
+        GLOG_TRY(GFocal_GetExtractInfo(input->table, info));
+        if (info.serialId != m_definition.input.serialId) return RefuseTable(6018, path);
+        if (info.processId != m_definition.input.processId) return RefuseTable(6019, path);
+        if (m_inputs.size() == 1) m_recordCount = static_cast<uint32_t>(info.recordCount);
+        return m_recordCount != static_cast<uint32_t>(info.recordCount) ? RefuseTable(6020, path) : 0;
+    }
+
+    ErrorCode OpenInputs()
+    {
+        const GQeval_Selection* const selection = m_selection ? &*m_selection : nullptr;
+        Input* input = nullptr;
+        for (int32_t number = static_cast<int32_t>(m_dimensions.size()); number-- > 0;) {
+            if (number == m_series) continue;
+            GLOG_TRY(Open(m_dimensions[number].path, input));
+            if (selection && selection->recordCount != m_recordCount) return GLOG_FAIL(7266);
+            GLOG_TRY(input->codeColumn.emplace(input->table, selection).Rewind());
+            m_dimensions[number].input = input;
+        }
+        for (const int32_t field : m_variables.GetFields()) {
+            if (field == GBld_CellVariables::Constant) continue;
+            GFocal_ExtractKind kind = GFocal_ExtractKind::Coded;
+            GLOG_TRY(Open(m_definition.GetSourceFields()[field].codeFile, input));
+            GLOG_TRY(GFocal_GetExtractKind(input->table, kind));
+            if (kind != GFocal_ExtractKind::Numeric) return GLOG_FAIL(ERROR_FAILED);
+            GLOG_TRY(input->numberColumn.emplace(input->table, selection).Rewind());
+            m_fieldInputs[field] = input;
+        }
+        if (selection) m_recordCount = selection->selectedCount;
+        return 0;
+    }
+
+    // ---- Reading ----
+
+    ErrorCode ReadRecords()
+    {
+        std::vector<uint32_t> cells;
+        for (uint32_t done = 0; done < m_recordCount; done += static_cast<uint32_t>(cells.size())) {
+            GLOG_TRY(m_reporter.ReportCount(GStatus_MessageKind::ReadingBuildRecords, done, m_recordCount));
+            size_t count = 0; // the same in all columns
+            for (auto& [path, input] : m_inputs) {
+                if (input.codeColumn) GLOG_TRY(input.codeColumn->Next(input.codes));
+                if (input.numberColumn) GLOG_TRY(input.numberColumn->Next(input.numbers));
+                count = std::max(input.codes.size(), input.numbers.size());
+            }
+            if (count == 0) return GLOG_FAIL(ERROR_FAILED);
+            cells.assign(count, 0);
+            for (const Dimension& dimension : m_dimensions)
+                if (dimension.input) GLOG_TRY(AddToCellNumbers(dimension, cells));
+            Accumulate(cells);
+        }
+        return 0;
+    }
+
+    static ErrorCode AddToCellNumbers(const Dimension& dimension, std::span<uint32_t> cells)
+    {
+        const uint32_t* const codes = dimension.input->codes.data();
+        const int shift = dimension.shift;
+        uint32_t allBits = 0;
+        for (size_t i = 0; i < cells.size(); ++i) {
+            allBits |= codes[i];
+            cells[i] |= codes[i] << shift;
+        }
+        return allBits < dimension.slots ? 0 : RefuseTable(ERROR_FAILED, dimension.path);
+    }
+
+    const double* GetNumbers(int32_t field) const
+    {
+        return field == GBld_CellVariables::Constant ? m_ones.data() : m_fieldInputs.at(field)->numbers.data();
+    }
+
+    // The weight has statistics of its own only when no other field has any, and does not weight itself.
+    void Accumulate(std::span<const uint32_t> cells)
+    {
+        const std::vector<int32_t>& fields = m_variables.GetFields();
+        for (const int32_t field : fields)
+            if (field != m_weight || field == GBld_CellVariables::Constant)
+                m_variables.Accumulate(field, cells, GetNumbers(field), GetNumbers(m_weight));
+            else if (fields.size() == 1)
+                m_variables.Accumulate(field, cells, GetNumbers(field), m_ones.data());
+    }
+
+    ErrorCode ComputeGroups()
+    {
+        const auto count = static_cast<int32_t>(m_dimensions.size());
+        uint32_t mask = (1u << count) - 1;
+        if (m_series >= 0) mask &= ~(1u << (count - 1 - m_series));
+        GFocal_GroupPlan plan;
+        GLOG_TRY(GFocal_PrepareGroupPlan(m_table, mask, plan));
+        if (m_series >= 0) plan.dimensions[m_series].positions = 1; // also of a time series
+        return m_variables.ComputeGroups(plan);
+    }
+
+    // ---- Writing ----
+
+    ErrorCode Commit()
+    {
+        const PBld_NoCancel noCancel(m_reporter);
+        GLOG_TRY(WriteCells(0, 0, 0, m_plain));
+        GLOG_TRY(Flush());
+        for (const PBld_TableTexts& texts : m_texts) {
+            if (texts.title) GLOG_TRY(PBld_SetTitle(m_table, texts.language, *texts.title));
+            if (texts.notes) GLOG_TRY(GFocal_SetFileNotes(m_table, texts.language, *texts.notes));
+        }
+        (void)m_reporter.Report(GStatus_MessageKind::Finishing, 100);
+        GFocal_Handle locked = m_table;
+        return m_definition.output.readOnly ? GFocal_SetLocked(locked, true) : 0;
+    }
+
+    // Those of all items from this dimension on, in the order of the table.
+    ErrorCode WriteCells(size_t number, uint32_t cell, uint32_t tableCell, std::optional<size_t> variable)
+    {
+        if (number == m_dimensions.size()) {
+            const bool missing = !variable || m_variables.Get(*variable).missing[cell] != 0;
+            m_cells.push_back(tableCell);
+            m_values.push_back(missing ? 0 : m_variables.Get(*variable).values[cell]);
+            m_codes.push_back(missing);
+            return m_cells.size() == CellsPerWrite ? Flush() : 0;
+        }
+        const Dimension& dimension = m_dimensions[number];
+        for (const uint32_t item : dimension.items)
+            GLOG_TRY(WriteCells(number + 1, dimension.input ? cell | item << dimension.shift : cell,
+                                tableCell | item << dimension.tableShift,
+                                dimension.input ? variable : m_itemVariables[item]));
+        return 0;
+    }
+
+    ErrorCode Flush()
+    {
+        GLOG_TRY(GFocal_WriteCells(m_table, m_cells, m_values.data(), m_codes.data(), GFOCAL_REPLACE, nullptr));
+        m_cells.clear();
+        m_values.clear();
+        m_codes.clear();
+        return 0;
+    }
+
+    static constexpr size_t CellsPerWrite = 1 << 20;
+
+    GStatus_Reporter& m_reporter;
+    GBlddef_Definition& m_definition;
+    GFocal_Handle m_table;
+    std::vector<Dimension> m_dimensions;
+    int32_t m_series = -1;                           // the dimension
+    int32_t m_weight = GBld_CellVariables::Constant; // the field
+
+    GBld_CellVariables m_variables;
+    std::optional<size_t> m_plain;                      // the statistic of a table without a series
+    std::vector<std::optional<size_t>> m_itemVariables; // and those of the series' items
+
+    std::optional<GQeval_Selection> m_selection;
+    uint32_t m_recordCount = 0;
+    std::map<std::string, Input> m_inputs;
+    std::map<int32_t, const Input*> m_fieldInputs;
+    const std::vector<double> m_ones = std::vector<double>(RunSize, 1);
+
+    std::vector<PBld_TableTexts> m_texts;
+    std::vector<uint32_t> m_cells;
+    std::vector<double> m_values;
+    std::vector<uint8_t> m_codes;
+};
+
+} // namespace
+
+ErrorCode GBld_BuildFromExtract(GStatus_Reporter& reporter, GBlddef_Definition& definition)
+{
+    return ExtractBuild(reporter, definition).Run();
+}

@@ -1,0 +1,97 @@
+#include "Packages/Bld/datatable.h"
+#include "Packages/Bld/extract.h"
+#include "Packages/Blddef/fieldtexts.h"
+#include "Packages/Const/summary.h"
+#include "Packages/Date/date.h"
+#include "Packages/Focal/structure.h"
+#include "Packages/Htmlu/htmlu.h"
+#include "Packages/Langm/langm.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+// Title and notes of a table that is built from an extract.
+
+namespace {
+
+using DimensionText = FunctionRef<ErrorCode(int32_t dimension, CString& text)>;
+
+ErrorCode ListDimensions(GFocal_Handle table, GLang_ID language, DimensionText getText, CString& list)
+{
+    int32_t count = 0;
+    CString separator;
+    GLOG_TRY(GFocal_GetDimensionCount(table, count));
+    GLOG_TRY(GLangm_FormatStringInLanguage(IDS_DIMENSION_SEPARATOR, language, separator));
+    for (int32_t dimension = 0; dimension < count; ++dimension) {
+        CString text;
+        GLOG_TRY(getText(dimension, text));
+        list += dimension == 0 ? text : separator + " " + text;
+    }
+    return 0;
+}
+
+// Ten names always fit; it is the name of the extract that may be cut.
+ErrorCode MakeTitle(const GBlddef_Definition& definition, GLang_ID language, CString& title)
+{
+    const GFocal_Handle table = definition.GetTable();
+    const auto name = [&](int32_t dimension, CString& text) {
+        return GFocal_GetDimensionName(table, dimension, language, text);
+    };
+    GLOG_TRY(ListDimensions(table, language, name, title));
+    title += CString::Formatted("(%s)", PBld_ShownBaseName(definition.GetSourcePath()));
+    return 0;
+}
+
+ErrorCode DescribeField(const GBlddef_Definition& definition, const CString& field, GLang_ID language, CString& text)
+{
+    GBlddef_FieldPlace place;
+    GLOG_TRY(definition.LookupField(field, place));
+    GLOG_TRY(GBlddef_GetFieldAttribute(definition, field, GLNGDAT_NAME, language, text));
+    if (place.kind != GBlddef_FieldKind::Grouping) return 0;
+    CString labels;
+    for (const GBlddef_Member& member : definition.GetGroupings()[place.index].members)
+        labels += labels.IsEmpty() ? member.label : ", " + member.label;
+    text += " (" + labels + ")";
+    return 0;
+}
+
+ErrorCode MakeNotes(const GBlddef_Definition& definition, GLang_ID language, CString& notes)
+{
+    GDate_Date now;
+    int32_t year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+    GLOG_TRY(now.SetCurrent());
+    now.GetFields(year, month, day, hour, minute, second);
+    GLOG_TRY(GLangm_FormatStringInLanguage(IDS_BUILT_FROM_EXTRACT, language, notes, day, month, year, hour, minute,
+                                           Path::Shown(definition.GetSourcePath())));
+    const auto field = [&](int32_t dimension, CString& text) {
+        return DescribeField(definition, definition.GetDimension(dimension).field, language, text);
+    };
+    GLOG_TRY(ListDimensions(definition.GetTable(), language, field, notes));
+    notes += "\r\n";
+
+    CString text, weightName;
+    if (definition.HasQuery()) {
+        GLOG_TRY(GConst_SummaryText(definition, language, text));
+        notes += text + "\r\n";
+    }
+    if (int32_t weight = 0; definition.GetWeightField(weight)) {
+        GLOG_TRY(DescribeField(definition, definition.GetWeightName(), language, weightName));
+        GLOG_TRY(GLangm_FormatStringInLanguage(IDS_WEIGHTED_BY, language, text, weightName));
+        notes += text;
+    }
+    return 0;
+}
+
+} // namespace
+
+ErrorCode PBld_DescribeTable(const GBlddef_Definition& definition, PBld_TableTexts& texts)
+{
+    CString title, notes;
+    GLOG_TRY(GFocal_GetTitle(definition.GetTable(), texts.language, title));
+    GLOG_TRY(GFocal_GetFileNotes(definition.GetTable(), texts.language, notes, GFOCAL_MOST_NOTES));
+    if (title.IsEmpty()) GLOG_TRY(MakeTitle(definition, texts.language, texts.title.emplace()));
+    if (GHtmlu_IsHtmlDocument(notes)) return 0;
+    bool cut = false;
+    GLOG_TRY(MakeNotes(definition, texts.language, texts.notes.emplace()));
+    PBld_CutNotes(*texts.notes += notes, cut);
+    return 0;
+}

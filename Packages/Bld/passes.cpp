@@ -1,0 +1,153 @@
+#include "Packages/Bld/passes.h"
+
+#include "Packages/Langm/langm.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+#include <atomic>
+#include <thread>
+
+namespace {
+
+constexpr size_t MostThreads = 8;
+constexpr size_t MostBlocksPerRound = 32;
+
+} // namespace
+
+ErrorCode PBld_OpenInput(const GBlddef_Definition& definition, GLib_Reader& reader)
+{
+    const GBlddef_Input& input = definition.input;
+    GLOG_TRY(reader.SelectDriver(input.driver));
+    if (const ErrorCode code = reader.Open(input.path, input.termination, input.recordLength))
+        return GLog_LogErrorText(CString::Formatted("E%d: Unable to open %s", code, Path::Shown(input.path)));
+    for (const GBlddef_SourceField& field : definition.GetSourceFields())
+        GLOG_TRY(GBlddef_CheckFieldFits(field, reader.GetDataLength()));
+    return 0;
+}
+
+ErrorCode PBld_ReportRecords(GStatus_Reporter& reporter, uint64_t done, uint64_t total)
+{
+    const auto shown = [](uint64_t count) { return static_cast<uint32_t>(std::min<uint64_t>(count, UINT32_MAX)); };
+    return reporter.ReportCount(GStatus_MessageKind::ReadingInputRecords, shown(done), shown(total));
+}
+
+ErrorCode GBld_PassContext::Open()
+{
+    Worker& first = m_workers.emplace_back();
+    GLOG_TRY(PBld_OpenInput(m_definition, first.reader));
+    if (m_definition.HasQuery()) GLOG_TRY(first.query.emplace().Prepare(m_definition));
+
+    const uint64_t blocks = first.reader.GetRecordCount() / first.reader.GetRecordsPerBlock();
+    while (m_workers.size() < std::min<uint64_t>({blocks, MostThreads, std::thread::hardware_concurrency()})) {
+        Worker& worker = m_workers.emplace_back();
+        GLOG_TRY(PBld_OpenInput(m_definition, worker.reader));
+        if (first.query) GLOG_TRY(worker.query.emplace().PrepareLike(*first.query));
+    }
+    m_blocks.resize(MostBlocksPerRound);
+    return 0;
+}
+
+ErrorCode GBld_PassContext::AddUp(PBld_Sums& sums, PBld_Log& log)
+{
+    m_sums = &sums;
+    m_log = &log;
+    return Run();
+}
+
+ErrorCode GBld_PassContext::Run()
+{
+    const GLib_Reader& reader = m_workers.front().reader;
+    const uint64_t total = reader.GetRecordCount();
+    uint64_t next = 0;
+    // Rounds begin small: at first most values are yet to be learnt.
+    for (size_t wanted = 1; next < total; wanted = std::min(2 * wanted, m_blocks.size())) {
+        size_t count = 0;
+        for (; count < wanted && next < total; next += m_blocks[count++].count) {
+            m_blocks[count].first = next;
+            m_blocks[count].count = std::min<uint64_t>(reader.GetRecordsPerBlock(), total - next);
+        }
+        const auto round = std::span(m_blocks).first(count);
+        TakeApartAll(round);
+        for (Block& block : round) {
+            GLOG_TRY(PBld_ReportRecords(m_reporter, block.first, total));
+            GLOG_TRY(Finish(block));
+        }
+    }
+    return 0;
+}
+
+void GBld_PassContext::TakeApartAll(std::span<Block> blocks)
+{
+    std::atomic<size_t> next = 0;
+    const auto work = [&](Worker* worker) {
+        for (size_t i = next++; i < blocks.size(); i = next++)
+            if (GLog_Guard([&] { return TakeApart(*worker, blocks[i]); }) != 0) blocks[i].records.count = 0;
+    };
+    std::vector<std::jthread> threads;
+    for (size_t i = 1; i < std::min(m_workers.size(), blocks.size()); ++i)
+        threads.emplace_back(work, &m_workers[i]);
+    work(&m_workers.front());
+}
+
+ErrorCode GBld_PassContext::TakeApart(Worker& worker, Block& block) const
+{
+    GLOG_TRY(worker.reader.ReadRecords(block.first, block.count, block.records));
+    const size_t count = block.records.count, valueCount = m_plan.GetValueOffsets().size();
+    block.cells.assign(count, GQeval_RawMap::Unknown);
+    block.values.resize(count * valueCount);
+    for (size_t i = 0; i < count; ++i) {
+        const char* const record = block.records.Record(i);
+        bool passes = true;
+        if (worker.query && worker.query->Evaluate(record, passes) != 0) break; // it fails again when its turn comes
+        block.cells[i] = passes ? m_plan.Find(record) : PBLD_NOT_PLACED;
+        if (m_sums && block.cells[i] >= 0) m_plan.ReadValues(record, &block.values[i * valueCount]);
+    }
+    return 0;
+}
+
+// What could not be read is read again, now that all before it is taken in: that brings the failure out.
+ErrorCode GBld_PassContext::Finish(Block& block)
+{
+    for (;;) {
+        GLOG_TRY(TakeIn(block));
+        block.first += block.records.count;
+        block.count -= block.records.count;
+        if (block.count == 0) return 0;
+        GLOG_TRY(TakeApart(m_workers.front(), block));
+        if (block.records.count == 0)
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_INPUT_CHANGED, ERROR_FILE_ENDS_EARLY));
+    }
+}
+
+ErrorCode GBld_PassContext::TakeIn(Block& block)
+{
+    const std::span<const int32_t> offsets = m_plan.GetValueOffsets();
+    PBld_Value* values = block.values.data();
+    for (size_t i = 0; i < block.records.count; ++i, values += offsets.size()) {
+        int32_t cell = block.cells[i];
+        if (cell == GQeval_RawMap::Unknown) [[unlikely]] {
+            GLOG_TRY(Learn(block.records.Record(i), block.first + i + 1, cell));
+            if (m_sums && cell >= 0) m_plan.ReadValues(block.records.Record(i), values);
+        }
+        if (cell == PBLD_LOGGED && m_log) GLOG_TRY(m_log->Write({block.records.Record(i), block.records.recordLength}));
+        for (size_t k = 0; cell >= 0 && k < offsets.size(); ++k)
+            m_sums->Add(cell + offsets[k], values[k]);
+    }
+    return 0;
+}
+
+// A failure's message gets the file and the number of the record behind it.
+ErrorCode GBld_PassContext::Learn(const char* record, uint64_t number, int32_t& cell)
+{
+    std::optional<GQeval_RecordEvaluator>& query = m_workers.front().query;
+    bool passes = true;
+    cell = PBLD_NOT_PLACED;
+    ErrorCode code = query ? query->Evaluate(record, passes) : 0;
+    if (code != 0) code = query->Explain(code);
+    if (code == 0 && passes) code = m_plan.Learn(record, cell);
+    if (code == 0) return 0;
+    CString message;
+    GLog_GetMessage(message);
+    return GLOG_FAIL(
+        GLangm_SetErrorMessage(IDS_IN_RECORD, code, message, number, Path::Shown(m_definition.input.path)));
+}

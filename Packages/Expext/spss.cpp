@@ -1,0 +1,76 @@
+#include "Packages/Blddef/blddef.h"
+#include "Packages/Expext/syntax.h"
+#include "Packages/Langm/langm.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+namespace {
+
+class PExpext_SpssWriter : public PExpext_SyntaxWriter
+{
+public:
+    PExpext_SpssWriter(const GExpext_Records& records, GStatus_Reporter& reporter)
+        : PExpext_SyntaxWriter(records, reporter,
+                               {.missing = "",
+                                .codedBefore = " ",
+                                .codedAfter = " (A)",
+                                .separator = " ",
+                                .valueBlockPrefix = "",
+                                .valueBlockSuffix = "",
+                                .valueBlockEnd = " /",
+                                .statementEnd = "."})
+    {
+    }
+
+private:
+    ErrorCode Compose(const std::string& dataPath) override
+    {
+        GLOG_TRY(WriteComment());
+        m_text += "\r\nDATA LIST FILE=" + Quoted(Path::Shown(dataPath), '\'') + " /";
+        WriteColumns();
+        m_text += "\r\nVARIABLE LABELS";
+        GLOG_TRY(WriteVariableLabels());
+        m_text += "\r\nVALUE LABELS";
+        return WriteValueLabels();
+    }
+
+    CString ValueOf(const CString& text, size_t width) const override
+    {
+        return CString(' ', static_cast<int>(width) - text.GetLength()) + text;
+    }
+
+    // A period at the end of a line would end the comment.
+    static CString CommentLine(const CString& text)
+    {
+        const CString line = OneLine(text);
+        const size_t end = line.Bytes().find_last_not_of(". \xA0") + 1;
+        return line.Find('.', static_cast<int>(end)) < 0 ? line : line.Left(static_cast<int>(end));
+    }
+
+    // So does an empty line: behind it the comment begins anew.
+    ErrorCode WriteComment()
+    {
+        CString title, source;
+        std::vector<CString> lines;
+        GLOG_TRY(GetTitle(title));
+        GLOG_TRY(GLangm_FormatString(IDS_SPSS_COMMENT, source, Path::Shown(m_records.definition.GetSourcePath())));
+        GLOG_TRY(GetQueryLines(lines));
+        m_text += "* " + CommentLine(title) + "\r\n   " + CommentLine(source);
+        bool ended = false;
+        for (const CString& text : lines) {
+            const CString line = CommentLine(text);
+            m_text += (ended ? "\r\n*     " : "\r\n      ") + line;
+            ended = !ended && std::ranges::all_of(line.Bytes(), Cp1252::IsSpace);
+        }
+        m_text += ".\r\n\r\n";
+        return 0;
+    }
+};
+
+} // namespace
+
+ErrorCode GExpext_WriteSpss(const std::string& syntaxPath, const std::string& dataPath, const GExpext_Records& records,
+                            GStatus_Reporter& reporter)
+{
+    return GLog_Guard([&] { return PExpext_SpssWriter(records, reporter).Export(syntaxPath, dataPath); });
+}

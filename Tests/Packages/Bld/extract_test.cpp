@@ -1,0 +1,279 @@
+#include "Packages/Ldqvx/ldqvx.h"
+#include "Packages/Qeval/extract.h"
+#include "Packages/Srcfld/srcfld.h"
+#include "Tests/Packages/Bld/build_fixture.h"
+
+namespace {
+
+// Six people.
+class ExtractBuild : public BuildTest
+{
+protected:
+    ExtractBuild()
+    {
+        ExtractField("Sex", {"M", "F", "X"}, {0, 1, 0, 1, 0, 2});
+        ExtractField("Town", {"a", "b"}, {0, 0, 1, 1, 1, 1});
+        NumberField("Pay", {10, 20, 40, NAN, 0, NAN});
+        NumberField("W", {1, 2, 3, 4, NAN, 0.5});
+    }
+
+    GBld_NewField NewField(GFocal_ExtractKind kind = GFocal_ExtractKind::Coded) const
+    {
+        return {folder / "new.qvd", "New", GFOCAL_CURRENT_FORMAT, kind};
+    }
+    void RemoveNewField() const { std::filesystem::remove(folder / "new.qvd"); }
+    ErrorCode WithField(const char* name, const std::function<ErrorCode(GFocal_Handle)>& use)
+    {
+        return GFocalu_ReadTable(folder / (std::string(name) + ".qvd"), use);
+    }
+
+    // The items with their fields, then each record's code and number.
+    static std::string Describe(const std::string& path)
+    {
+        CString text;
+        Must(GFocalu_ReadTable(path, [&](GFocal_Handle data) {
+            int32_t fields = 0, count = 0;
+            GFocal_ExtractKind kind{};
+            Must(GFocal_GetFieldCount(data, 0, fields));
+            for (int32_t field = 0; field < fields; ++field, text += "/ ")
+                for (const std::string& item : ItemsOf(data, 0, field))
+                    text += item + " ";
+            Must(GFocal_GetExtractRecordCount(data, count));
+            Must(GFocal_GetExtractKind(data, kind));
+            for (int32_t i = 0; i < count; ++i) {
+                uint32_t code = 0;
+                double number = 0;
+                bool missing = false;
+                Must(GFocal_ReadExtractCodes(data, code));
+                text += ItemsOf(data, 0)[code];
+                if (kind == GFocal_ExtractKind::Numeric) {
+                    Must(GFocal_ReadExtractNumber(data, number, missing));
+                    text += missing ? "=-" : CString::Formatted("=%g", number);
+                }
+                text += " ";
+            }
+            return 0;
+        }));
+        return text.Trim().Bytes();
+    }
+    static std::string NotesOf(const std::string& path)
+    {
+        CString notes;
+        Must(GFocalu_ReadTable(path,
+                               [&](GFocal_Handle data) { return GFocal_GetDimensionNotes(data, 0, 0, notes, 64000); }));
+        return notes.Bytes();
+    }
+};
+
+TEST_F(ExtractBuild, EveryStatisticAlsoOfGroups)
+{
+    std::vector<GBlddef_Member> members{{"Own", "W", 0}};
+    Texts labels{"Own"};
+    for (int32_t method = 8; method >= 1; --method) {
+        labels.push_back("m" + std::to_string(method));
+        Must(definition->AddUserField({labels.back(), GDT_RAW, "", GJDATE_ANY_FORMAT, method, "Pay"}));
+        members.push_back({labels.back(), labels.back(), 0});
+    }
+    std::ranges::reverse(labels);
+    Series("Units", members);
+    Weight("W");
+    Dimension("Sex", Add, {"M", "F", "X", "All"});
+    Must(GFocal_SetGroup(table, 0, 3, GFOCAL_GROUP, std::vector{0, 1, 2}));
+    Dimension("Units", Add, labels);
+    Dimension("Town", Add, {"a", "b"});
+    Must(Build());
+
+    const auto row = [cells = Result(), &labels](const std::string& sex, const std::string& town) {
+        CString text;
+        for (const std::string& label : labels) {
+            const auto cell = cells.find(sex + "|" + label + "|" + town);
+            text += cell == cells.end() ? "- " : CString::Formatted("%.4g ", cell->second);
+        }
+        return text.Bytes();
+    };
+    // Sum, mean, least, most, records, weights, values, their weights; the weight itself stays missing.
+    EXPECT_EQ(row("M", "b"), "120 40 0 40 2 3 2 3 - ");
+    EXPECT_EQ(row("F", "b"), "- - - - 1 4 - - - ");
+    EXPECT_EQ(row("X", "a"), "- - - - - - - - - ");
+    EXPECT_EQ(row("All", "a"), "50 16.67 10 20 2 3 2 3 - ");
+}
+
+TEST_F(ExtractBuild, TheTableTellsWhereItCameFromAndIsLocked)
+{
+    Dimension("Sex", Add, {"M", "F", "X"});
+    Dimension("Town", Add, {"a", "b"});
+    Weight("W");
+    Within(NewGroup(), "Pay", ">30"); // which missing numbers pass
+    Must(GFocal_SetFileNotes(table, 0, CString('x', GFOCAL_MOST_NOTES - 10)));
+    definition->output.readOnly = true;
+    bool locked = false;
+    for (reporter.cancelAt = 1, reporter.reports = 0; Build() == ERROR_CANCELLED;
+         ++reporter.cancelAt, reporter.reports = 0) {
+        Must(GFocal_IsLocked(table, locked));
+        EXPECT_TRUE(Result().empty() && !locked);
+    }
+    EXPECT_EQ(Result(), (Cells{{"M|b", 3}, {"F|b", 4}, {"X|b", 0.5}}));
+    CString title, notes;
+    Must(GFocal_GetTitle(table, 0, title));
+    Must(GFocal_GetFileNotes(table, 0, notes, GFOCAL_MOST_NOTES));
+    Must(GFocal_IsLocked(table, locked));
+    EXPECT_EQ(title, "Sex, Town(survey)");
+    EXPECT_GT(notes.Find("survey.qvx\r\nSex, Town\r\n"), 0);
+    EXPECT_GT(notes.Find(">30\r\nWeight: W\r\nxxx"), 0);
+    EXPECT_TRUE(notes.EndsWith("x...") && locked);
+}
+
+TEST_F(ExtractBuild, DataTablesThatDoNotFitAreRefused)
+{
+    ExtractField("Other", {"a"}, {0, 0, 0, 0, 0, 0}, {}, 78);
+    ExtractField("Short", {"a"}, {0, 0});
+    ExtractField("Beyond", {"a"}, {0, 0, 0, 0, 0, 900});
+    for (const auto& [field, code] : {std::pair("Other", 6018u), {"Short", 6020u}, {"Beyond", ERROR_FAILED}}) {
+        NewTable();
+        Dimension(field, Add, {"a"});
+        Dimension("Town", Add, {"a", "b"});
+        EXPECT_EQ(Build(), code);
+        EXPECT_NE(Message().find(field), std::string::npos);
+    }
+    GQeval_Selection selection;
+    EXPECT_EQ(GQeval_EvaluateExtract(*definition, reporter, selection), 7265u);
+    OneOf(NewGroup(), "Town", {"a"});
+    OneOf(NewGroup(), "Short", {"a"});
+    EXPECT_EQ(GQeval_EvaluateExtract(*definition, reporter, selection), 7266u);
+}
+
+TEST_F(ExtractBuild, RecodesSortTheirCodesAndListThem)
+{
+    bool cut = true;
+    const auto recode = [&](const GBld_RecodeTable& entries, GFocal_ExtractKind kind = GFocal_ExtractKind::Coded) {
+        return WithField("Sex", [&](GFocal_Handle source) {
+            return GBld_Recode(reporter, source, "x/survey.qvx", NewField(kind), entries, cut);
+        });
+    };
+    const auto before = Files();
+    EXPECT_EQ(recode({{"A", {0, 1}}, {"", {2}}}), ERROR_FAILED);
+    EXPECT_EQ(recode({{"A", {0, 1}}, {"A", {2}}}), 6007u);
+    EXPECT_EQ(recode({{"A", {0, 1, 2}}}, GFocal_ExtractKind::Numeric), 5638u);
+    EXPECT_EQ(Files(), before);
+
+    const GBld_RecodeTable entries{{"A1", {1, 0}}, {"10", {2, 0}}, {"9", {}}};
+    ExpectNoTraceOfFailures([&] { return recode(entries); }, [&] { RemoveNewField(); });
+    Must(recode(entries));
+    EXPECT_EQ(Describe(folder / "new.qvd"), "9 10 A1 / 0 4 2 / 10 A1 10 A1 10 10");
+    EXPECT_TRUE(NotesOf(folder / "new.qvd").ends_with("\r\n10              ;  M, X\r\nA1              ;  M, F\r\n"));
+    EXPECT_FALSE(cut);
+
+    Must(definition->AddSourceFieldFromTable("New", folder / "new.qvd", GDT_CHARACTER));
+    Dimension("New", Add, {"9", "10", "A1"});
+    Dimension("Town", Add, {"a", "b"});
+    Must(Build());
+    EXPECT_EQ(Result(), (Cells{{"10|a", 1}, {"10|b", 3}, {"A1|a", 1}, {"A1|b", 1}}));
+
+    RemoveNewField();
+    GFocal_Handle sex = GFOCAL_NO_TABLE;
+    Must(GFocal_Open(folder / "Sex.qvd", GFocal_OpenMode::Write, sex));
+    Must(GFocal_SetDimensionNotes(sex, 0, 0, "<HTML>Asked</HTML>"));
+    Must(GFocal_Close(sex));
+    Must(recode(entries));
+    EXPECT_EQ(NotesOf(folder / "new.qvd"), "");
+}
+
+TEST_F(ExtractBuild, BandsWithOneLabelShareAnItemAndMissingNumbersGetTheirOwn)
+{
+    GBndtbl_BandTable bands;
+    const auto add = [&](const char* text, const char* label) {
+        GLabelledBand band;
+        uint32_t id = 0;
+        Must(GBndtxt_ParseBand(text, GBndtxt_Form::Interval, band));
+        band.SetLabel(label);
+        Must(bands.Add(band, id));
+    };
+    const auto reband = [&](const char* field) {
+        return WithField(field, [&](GFocal_Handle source) {
+            return GBld_Reband(reporter, source, NewField(GFocal_ExtractKind::Numeric), bands);
+        });
+    };
+    add("[0,10)", "1");
+    add("[10,30)", "5");
+    EXPECT_EQ(reband("Pay"), ERROR_FAILED);
+    EXPECT_EQ(reband("Sex"), 5638u);
+    add("[30,)", "1");
+    Must(reband("Pay"));
+    EXPECT_EQ(Describe(folder / "new.qvd"), "1 5 6 / [0,10),[30,) [10,30) [-] / 2 2 2 / 5=10 5=20 1=40 6=- 1=0 6=-");
+}
+
+TEST_F(ExtractBuild, DerivedFieldsAreMissingWhereTheyCannotBeComputed)
+{
+    GBld_DerivedFieldList inputs{
+        {"Other", ExtractField("Other", {"a"}, {0, 0, 0, 0, 0, 0}, {1, 1, 1, 1, 1, 1}, 78), true}};
+    for (const std::string name : {"Sex", "Pay", "W"})
+        inputs.push_back({name, folder / (name + ".qvd"), name != "Sex"});
+    GBld_DerivedSpec spec;
+    bool cut = false;
+    const auto derive = [&](const char* formula) {
+        spec.formula = formula;
+        return GBld_MakeDerived(reporter, inputs, GBld_MakeEqualBands, NewField(GFocal_ExtractKind::Numeric), spec,
+                                cut);
+    };
+    EXPECT_EQ(derive("1 + 2"), ERROR_FAILED);
+    EXPECT_EQ(derive("Pay + Other"), ERROR_FAILED);
+    EXPECT_EQ(derive("Pay + Nobody"), 6360u);
+    EXPECT_NE(derive("Pay + * 2"), 0u);
+    EXPECT_GT(spec.errorStart, 0);
+
+    const char* const formula = "if sex = \"M\" then 80 / Pay else Pay + Pay endif";
+    ExpectNoTraceOfFailures([&] { return derive(formula); }, [&] { RemoveNewField(); });
+    Must(derive(formula));
+    EXPECT_EQ(Describe(folder / "new.qvd"), "0 1 2 3 / [0,15) [15,30) [30,) [-] / 2 0 1 3 / 0=8 2=40 0=2 3=- 3=- 3=-");
+}
+
+TEST_F(ExtractBuild, ASubsetMayTakeThePlaceOfItsSource)
+{
+    const std::string path = definition->input.extractPath;
+    Weight("W");
+    Must(GLdqvx_WriteExtract(path, *definition));
+    const GQuery_Group group = NewGroup();
+    OneOf(group, "Town", {"b"});
+    GSrcfld_AllFieldList fields;
+    Must(fields.Attach(*definition, GLANG_ENGLISH, GLANG_ENGLISH));
+    bool cut = false;
+    const auto save = [&] {
+        return GBld_BuildSubset(reporter, *definition, path, fields, std::vector{2, 0}, true, cut);
+    };
+    const auto before = Files();
+    const auto undo = [&] {
+        for (const auto& [name, bytes] : Files())
+            before.contains(name) ? (void)folder.Write(name, before.at(name))
+                                  : (void)std::filesystem::remove(folder / name);
+    };
+    ExpectNoTraceOfFailures(save, undo);
+    Must(save());
+
+    GBlddef_Definition subset;
+    Must(GLdqvx_ReadExtract(path, subset));
+    ASSERT_EQ(subset.GetSourceFieldCount(), 2);
+    EXPECT_TRUE(subset.GetWeightName().IsEmpty());
+    EXPECT_EQ(Describe(subset.GetSourceFields()[0].codeFile), "M F X / 2 1 1 / M F M X");
+    EXPECT_EQ(Describe(subset.GetSourceFields()[1].codeFile), "All / 4 / All=40 All=- All=0 All=-");
+    EXPECT_NE(NotesOf(subset.GetSourceFields()[0].codeFile).find("4 of 6 records"), std::string::npos);
+    EXPECT_EQ(folder.Read("Sex.qvd"), before.at("Sex.qvd"));
+
+    undo();
+    OneOf(group, "Sex", {});
+    Must(save());
+    EXPECT_EQ(Describe(folder / "survPay.qvd"), "All / 0 /");
+}
+
+TEST_F(ExtractBuild, NamesOfDataTablesAreShortAndFree)
+{
+    std::string first, second;
+    Must(GBld_MakeExtractPath(folder / "SURVEY95.qvx", "Age group", first, false));
+    EXPECT_EQ(first, folder / "SURVAge.qvd");
+    folder.Write("SURVAge.qvd", "");
+    Must(GBld_MakeExtractPath(folder / "SURVEY95.qvx", "Age band", second, false));
+    EXPECT_TRUE(first != second && !FileExists(second));
+    EXPECT_EQ(GBld_MakeExtractPath(folder / "none/S.qvx", "Age", first, false), ERROR_CANNOT_OPEN_FILE);
+    EXPECT_EQ(GBld_MakeExtractPath(folder / "none/S.qvx", "Age", first, true), 0u);
+}
+
+} // namespace
