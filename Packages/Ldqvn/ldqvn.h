@@ -37,6 +37,15 @@ ErrorCode GLdqvn_WriteFile(const std::string& path, const GLdqvn_Source& source)
 ErrorCode GLdqvn_ScanOptions(const std::string& path, std::vector<GLang_ID>& languages, CString& name);
 // The type stays as it is when the file names none, and is -1 for an unknown one; the periodicity is 0 then.
 ErrorCode GLdqvn_ReadOptions(const std::string& path, int32_t& type, int32_t& periodicity);
+// What the first sections say, in a language: a key of its section, else that of the section without one, else that of
+// the first other language. Missing keys leave the values below.
+struct GLdqvn_Outline
+{
+    CString name, label, defaultLabel;
+    CString newCodes = "Add", type = "Normal", periodicity;
+    std::vector<CString> fields; // behind the code: those of the language, and those of all
+};
+ErrorCode GLdqvn_ReadOutline(const std::string& path, GLang_ID language, GLdqvn_Outline& outline);
 // None for a file whose texts have no language; the default language may come twice.
 ErrorCode GLdqvn_ReadLanguages(const std::string& path, std::vector<GLang_ID>& languages);
 // Author, category, name, notes or title; empty when the file has none in that language.

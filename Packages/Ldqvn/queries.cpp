@@ -5,6 +5,8 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
+#include <map>
+
 namespace {
 
 PLdqvn_Key KeyOf(GLngdat_TextType kind)
@@ -23,6 +25,32 @@ PLdqvn_Key KeyOf(GLngdat_TextType kind)
     default:
         return PLdqvn_Key::Unknown;
     }
+}
+
+CString* FindOption(GLdqvn_Outline& outline, PLdqvn_Key key)
+{
+    using enum PLdqvn_Key;
+    return key == Name           ? &outline.name
+           : key == Label        ? &outline.label
+           : key == DefaultLabel ? &outline.defaultLabel
+           : key == NewCodes     ? &outline.newCodes
+           : key == Type         ? &outline.type
+           : key == Periodicity  ? &outline.periodicity
+                                 : nullptr;
+}
+
+// A line of [ExtraFields]: name, type, flags, width, language.
+ErrorCode TakeFieldName(const CString& line, GLang_ID language, std::vector<CString>& names)
+{
+    constexpr size_t Language = 4;
+    std::vector<CString> values;
+    GLOG_TRY(GStr_SplitFields(line.Mid(line.Find('=') + 1).TrimLeft(' '), ',', values));
+    if (values.size() < 2) return GLOG_FAIL(ERROR_FAILED);
+    GLang_ID own = language;
+    if (language != GLANG_NEUTRAL && values.size() > Language && !values[Language].IsEmpty())
+        GLOG_TRY(GLang_GetIdFromCode(values[Language], own));
+    if (own == language && values.front() != PLDQVN_DECIMALS_COLUMN) names.push_back(values.front());
+    return 0;
 }
 
 } // namespace
@@ -79,6 +107,31 @@ ErrorCode GLdqvn_ReadOptions(const std::string& path, int32_t& type, int32_t& pe
         } else if (key == PLdqvn_Key::Periodicity) {
             periodicity = PLdqvn_ByFirstLetter(PLDQVN_PERIODICITIES, value, 0);
             hasPeriodicity = true;
+        }
+    }
+    return 0;
+}
+
+ErrorCode GLdqvn_ReadOutline(const std::string& path, GLang_ID language, GLdqvn_Outline& outline)
+{
+    PLdqvn_Scanner file(true);
+    GLOG_TRY(file.Open(path));
+    std::map<const CString*, int> ranks; // of the section that each value came from
+    while (file.Next() && file.GetSection() < PLdqvn_Section::Series) {
+        if (file.IsHeader()) {
+            GLOG_TRY(file.EnterSection());
+        } else if (file.GetSection() == PLdqvn_Section::ExtraFields) {
+            if (const ErrorCode code = TakeFieldName(file.GetLine(), language, outline.fields))
+                return GLOG_FAIL(
+                    GLangm_SetErrorMessage(IDS_DEFINITION_BAD_FIELD, code, Path::Shown(path), file.GetLine()));
+        } else if (file.GetSection() == PLdqvn_Section::Options) {
+            CString value;
+            CString* const option = FindOption(outline, file.GetKey(value));
+            const GLang_ID own = file.GetSectionLanguage();
+            const int rank = own == language ? 3 : own == GLANG_NEUTRAL ? 2 : 1;
+            if (!option || value.IsEmpty() || rank <= ranks[option]) continue;
+            *option = value;
+            ranks[option] = rank;
         }
     }
     return 0;

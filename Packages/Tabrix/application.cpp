@@ -7,6 +7,7 @@
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/child_frame.h"
+#include "Packages/Tabrix/dimension_view.h"
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
@@ -215,14 +216,30 @@ void GTabrixApp::RegisterWindowClasses()
     RegisterWindowClass({.name = "QuorvisFrame", .procedure = {}, .icon = "Quorvis4OvalixIcon"});
     RegisterWindowClass(
         {.name = "QuorvisData", .procedure = {}, .background = RGB(255, 255, 255), .icon = "ChildIcon"});
+    RegisterWindowClass(
+        {.name = "QuorvisField", .procedure = {}, .background = RGB(255, 255, 255), .icon = "FieldIcon"});
 }
 
-// Files open in windows of the first kind.
 void GTabrixApp::CreateDocTemplates()
 {
     using Template = CMultiDocTemplate;
     m_templates[GTabrixView_Kind::Grid] =
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GTableView>(IDR_MAIN_MENU));
+    m_templates[GTabrixView_Kind::Dimension] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GDimview>(IDS_DIMENSION_TEMPLATE));
+}
+
+// A data table has a dimension window where other files have a grid.
+CDocument* GTabrixApp::OpenDocumentFile(const std::string& path)
+{
+    int32_t type = GFnutil_AllFiles;
+    bool isKnown = false;
+    if (GFnutil_FindFileType(path, type, isKnown) != 0 || type != GFnutil_DataTable)
+        return CWinApp::OpenDocumentFile(path);
+    const GTabrixView* const open = FindOpenTableWindow(path);
+    if (!open) return GetTemplate(GTabrixView_Kind::Dimension).OpenDocumentFile(path);
+    open->GetParentFrame()->ActivateFrame();
+    return open->GetDocument();
 }
 
 ErrorCode GTabrixApp::CreateMainFrame()

@@ -25,6 +25,7 @@ public:
     bool InitInstance() override;
     int ExitInstance() override;
     void OnIdle() override;
+    CDocument* OpenDocumentFile(const std::string& path) override;
 
     // Makes windows of a kind on open documents.
     CMultiDocTemplate& GetTemplate(GTabrixView_Kind kind) const { return *m_templates.at(kind); }

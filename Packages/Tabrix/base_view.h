@@ -44,9 +44,14 @@ public:
         RowLabelResize = 1,
         DimensionDrag = 2,
         ColumnWidthResize = 6,
-        ListSelection = 9, // in a dimension window
+        ListColumnResize = 8, // those of lists are a dimension window's
+        ListSelection = 9,
+        ListDeselection = 10,
+        ListRowDrag = 11,
         LayerButtonResize = 12,
-        ItemRangeDrag = 13
+        ItemRangeDrag = 13,
+        ListDragOut = 20 // a selection, on its way to a chart
+
     };
 
     ~GTabrixView() override;
@@ -76,6 +81,9 @@ public:
     // The first window of a document attaches the view to the table. When it goes, the other windows go with it and the
     // table is closed.
     bool OwnsTable() const { return m_bOwnsTable; }
+
+    // Stores what has been typed into a cell so far.
+    virtual ErrorCode EndCellEdit() { return 0; }
 
     // ---- Closing
     // Asked when several windows are to close; one that would lose something asks the user.

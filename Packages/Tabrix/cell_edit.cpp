@@ -4,6 +4,7 @@
 #include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_view.h"
+#include "Resources/resource.h"
 
 // ---- the edit box --------------------------------------------------------------------------------------------------
 
@@ -20,6 +21,7 @@ ErrorCode GCellEdit::Create(CWnd& parent, const CString& text, int32_t limit, co
     if (!CEdit::Create(WS_CHILD | (visible ? WS_VISIBLE : 0u) | ES_AUTOHSCROLL, rect, &parent)) return GLOG_FAIL(5000);
     SetFont(font);
     SetWindowText(text);
+    m_unchanged = selectAll ? GetWindowText() : CString();
     SetLimitText(limit);
     SetSel(selectAll ? 0 : text.GetLength(), selectAll ? -1 : text.GetLength());
     SetFocus();
@@ -42,6 +44,25 @@ ErrorCode GCellEdit::Finish(bool cancel, bool move, UINT key)
     return code == 0 ? code : GLOG_FAIL(code);
 }
 
+void GCellEdit::Follow(const CRect& rect)
+{
+    const bool isInSight = !rect.IsRectEmpty();
+    if (isInSight) MoveWindow(rect, false);
+    if (isInSight == IsWindowVisible()) return;
+    ShowWindow(isInSight ? SW_SHOW : SW_HIDE);
+    (isInSight ? this : GetParent())->SetFocus();
+}
+
+bool GCellEdit::TakeCommand(UINT command)
+{
+    if (!IsEditing() || (command != ID_COPY && command != ID_PASTE)) return false;
+    if (command == ID_COPY)
+        Copy();
+    else
+        Paste();
+    return true;
+}
+
 void GCellEdit::OnKeyDown(UINT key, UINT, UINT)
 {
     const CWndPtr alive = Guard();
@@ -62,7 +83,6 @@ ErrorCode GTableCellEdit::Begin(GTableView& view, const CString& text, std::span
     GLOG_TRY(Create(view, text, Limit, rect, TableFonts::List, selectAll, visible, arrowsStay));
     m_view = &view;
     m_positions.assign(positions.begin(), positions.end());
-    m_unchanged = selectAll ? text : CString();
     return 0;
 }
 
@@ -70,8 +90,7 @@ ErrorCode GTableCellEdit::Commit(const CString& text, bool cancel, bool move, UI
 {
     GTableView* const view = std::exchange(m_view, nullptr);
     if (!view || cancel) return 0;
-    // What the cell shows is rounded: storing it again would change the value.
-    const bool unchanged = !m_unchanged.IsEmpty() && text == m_unchanged;
+    const bool unchanged = IsUnchanged(text);
     bool stored = unchanged;
     if (!unchanged) GLOG_TRY(view->StoreCellText(m_positions, text, stored));
     if (!stored) {

@@ -16,6 +16,10 @@ public:
     // Hands the text to Commit, then takes the box away, whatever comes of it.
     ErrorCode Finish(bool cancel, bool move, UINT key);
     ErrorCode Close(bool cancel) { return Finish(cancel, false, 0); }
+    // To where its cell is now; it hides while the rectangle is empty.
+    void Follow(const CRect& rect);
+    // Copy and Paste are the editor's while it is open.
+    bool TakeCommand(UINT command);
 
     const CMessageMap& Messages() const override;
 
@@ -23,8 +27,11 @@ protected:
     // Called once for each edit. With move, a key has ended it, which also moves the current cell.
     virtual ErrorCode Commit(const CString& text, bool cancel, bool move, UINT key) = 0;
     void OnKeyDown(UINT key, UINT repeat, UINT flags);
+    // The text is still the one that the cell gave, which may be rounded: storing it would change the value.
+    bool IsUnchanged(const CString& text) const { return !m_unchanged.IsEmpty() && text == m_unchanged; }
 
 private:
+    CString m_unchanged; // empty for a text that was typed
     bool m_arrowsStay = false;
     bool m_closing = false;
     bool m_finishing = false;
@@ -45,5 +52,4 @@ protected:
 private:
     GTableView* m_view = nullptr; // null while nothing is edited
     std::vector<GZview_PositionIndex> m_positions;
-    CString m_unchanged; // the text that the cell gave; empty for one that was typed
 };

@@ -60,7 +60,8 @@ bool GTabrixDoc::SaveModified()
 {
     GTabrixView* const view = FindFirstView();
     if (!view) return true;
-    if (GTableView* const grid = FindTableView()) ReportError(grid->EndCellEdit());
+    for (CView* const window : GetViews())
+        ReportError(static_cast<GTabrixView*>(window)->EndCellEdit());
     bool mayClose = false;
     m_bLossAccepted = false;
     const ErrorCode code = view->QueryClose(mayClose);

@@ -231,3 +231,25 @@ ErrorCode EditFieldProperties(GTabrixView& view)
     GLOG_TRY(model.GetFieldAt(dimension, model.GetLayout().Dimension(dimension).nCurrentField, field));
     return GFieldPropertiesDialog(view, *field).DoModal();
 }
+
+ErrorCode DeleteField(GTabrixView& view)
+{
+    GZview_View& model = *view.GetModel();
+    const int32_t dimension = model.GetCurrentDimension();
+    const GZview_Dimension& items = model.GetLayout().Dimension(dimension);
+    CString name;
+    GLOG_TRY(model.GetCurrentFieldName(dimension, name));
+    const bool labelsHere = items.nCurrentField == items.nLabelField;
+    bool labelsElsewhere = false;
+    if (model.HasLanguages())
+        GLOG_TRY(model.IsLabelFieldNameUsed(dimension, name, model.GetLanguage(), labelsElsewhere));
+    if (labelsHere || labelsElsewhere) {
+        using enum GErrmsg_Message;
+        GLog_SetMessage(GEnv_GetMessageProvider().GetText(
+            labelsHere ? LabelFieldCannotBeDeleted : OtherLabelFieldCannotBeDeleted, name));
+        return GLOG_FAIL(ERROR_FAILED);
+    }
+    Shell::Answer answer = Shell::Answer::Cancel;
+    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_DELETE_FIELD, name));
+    return answer == Shell::Answer::Ok ? model.DeleteField(dimension, items.nCurrentField) : ERROR_CANCELLED;
+}

@@ -1,19 +1,8 @@
 #include "Packages/Tabrix/table_view.h"
 
 #include "Packages/Tabrix/clipboard.h"
-#include "Resources/resource.h"
 
 // Copy and Paste in the grid.
-
-bool GTableView::PassToCellEditor(UINT command)
-{
-    if (!m_CellEdit.IsEditing() || (command != ID_COPY && command != ID_PASTE)) return false;
-    if (command == ID_COPY)
-        m_CellEdit.Copy();
-    else
-        m_CellEdit.Paste();
-    return true;
-}
 
 ErrorCode GTableView::CopyCells()
 {

@@ -160,17 +160,7 @@ void GTableView::SyncCellEditor()
 {
     if (!m_CellEdit.IsEditing()) return;
     if (m_CellEdit.GetPositions() != GetCurrentPositions()) return PostMessage(CloseEditorMessage);
-    const CRect rect = GetCurrentCellRect();
-    if (!rect.IsRectEmpty()) {
-        m_CellEdit.MoveWindow(rect, false);
-        if (!m_CellEdit.IsWindowVisible()) {
-            m_CellEdit.ShowWindow(SW_SHOW);
-            m_CellEdit.SetFocus();
-        }
-    } else if (m_CellEdit.IsWindowVisible()) {
-        m_CellEdit.ShowWindow(SW_HIDE);
-        SetFocus();
-    }
+    m_CellEdit.Follow(GetCurrentCellRect());
 }
 
 // Painting writes nothing: what was typed is stored right after it.

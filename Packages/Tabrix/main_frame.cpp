@@ -3,6 +3,7 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/dimension_view.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/preferences_dialog.h"
 #include "Packages/Tabrix/table_windows.h"
@@ -25,6 +26,8 @@ const CMessageMap& GMainFrame::Messages() const
                                   On::Message(WM_QUERYENDSESSION, &GMainFrame::OnQueryEndSession),
                                   On::Message(WM_TIMER, &GMainFrame::OnTimer),
                                   On::Message(ReportErrorMessage, &GMainFrame::OnReportError),
+                                  On::Command(ID_DIMENSION_WINDOW, &GMainFrame::OnOpenDimensionWindow),
+                                  On::Update(ID_DIMENSION_WINDOW, &GMainFrame::OnUpdateHasTable),
                                   On::Command(ID_TILE_VERTICALLY, &GMainFrame::OnTileVertical),
                                   On::Update(ID_TILE_VERTICALLY, &GMainFrame::OnUpdateHasTable),
                                   On::Command(ID_TILE_HORIZONTALLY, &GMainFrame::OnTileHorizontal),
@@ -178,6 +181,12 @@ GTabrixView* GMainFrame::FindViewOfKind(GTabrixView_Kind kind) const
         for (CView* const view : document->GetViews())
             if (auto* const ours = dynamic_cast<GTabrixView*>(view); ours && ours->GetKind() == kind) found = ours;
     return found;
+}
+
+void GMainFrame::OnOpenDimensionWindow()
+{
+    GTabrixDoc* const document = GetActiveDocument();
+    if (document && document->GetDimensionCount() > 0) ShowErrorCode(GDimview::Show(*document));
 }
 
 // ---- the windows of all tables -------------------------------------------------------------------------------------

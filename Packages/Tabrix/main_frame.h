@@ -63,6 +63,7 @@ private:
     void OnCascade() { MDICascade(); }
     void OnArrangeIcons() { MDIIconArrange(); }
     void OnCloseAll();
+    void OnOpenDimensionWindow();
     void OnNextLanguage();
     void OnPreferences();
     void OnHelp();

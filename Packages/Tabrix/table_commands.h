@@ -42,6 +42,7 @@ ErrorCode ChooseFiscalYear(GTabrixView& view);
 ErrorCode HideShowFields(GTabrixView& view);
 ErrorCode AddField(GTabrixView& view);
 ErrorCode EditFieldProperties(GTabrixView& view); // of the current field: for the dimension window
+ErrorCode DeleteField(GTabrixView& view);         // the same
 
 // ---- annotation_commands.cpp
 ErrorCode EditMissingValues(GTabrixView& view);

@@ -178,7 +178,7 @@ void GTableView::OnKillFocus(CWnd*)
 // Commands find nothing half done: they may move the cell that is being edited, or close its table.
 bool GTableView::RouteCommand(UINT id, bool run, CCmdUI* ui)
 {
-    if (run && PassToCellEditor(id)) return true;
+    if (run && m_CellEdit.TakeCommand(id)) return true;
     if (run && m_bAttached) {
         CancelDrag();
         RefreshTips();

@@ -45,8 +45,7 @@ public:
     // ---- Editing
     // An empty text stands for what the cell shows.
     ErrorCode BeginCellEdit(const CString& text, bool arrowsStay);
-    // Stores what has been typed so far.
-    ErrorCode EndCellEdit() { return m_CellEdit.Close(false); }
+    ErrorCode EndCellEdit() override { return m_CellEdit.Close(false); }
     // Takes a number or the label of a missing value; anything else is not stored.
     ErrorCode StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored);
 
@@ -123,7 +122,6 @@ private:
     void StopAutoScroll();
 
     // ---- Copy and Paste (grid_clipboard.cpp)
-    bool PassToCellEditor(UINT command); // true: it was the editor's
     ErrorCode CopyCells();
     ErrorCode PasteCell();
 

@@ -1,0 +1,109 @@
+#include "Packages/Focal/focal.h"
+#include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/dimension_view.h"
+#include "Packages/Tabrix/file_opening.h"
+#include "Packages/Tabrix/main_frame.h"
+#include "Resources/resource.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <unistd.h>
+
+// The window of a dimension with 500,000 items beside that of one with 500, 3840 by 2160 pixels large, from the command
+// or key to the picture. On the screen if there is one.
+
+namespace {
+
+constexpr double Frame = 1000.0 / 60; // milliseconds
+constexpr int32_t Counts[] = {500'000, 500};
+
+void Must(ErrorCode code)
+{
+    if (code == 0) return;
+    std::printf("the answer is %u\n", code);
+    std::exit(1);
+}
+
+void MakeTable(const std::string& path)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable(path, table));
+    for (int32_t dimension = 0; dimension < 2; ++dimension) {
+        Must(GFocal_AddDimension(table, dimension ? "Few" : "Many", dimension));
+        int32_t fields[3] = {};
+        for (int32_t i = 0; i < 3; ++i)
+            Must(GFocal_AddField(table, dimension, CString::Formatted("Text %d", i), GFOCAL_TEXT, fields[i]));
+        for (int32_t i = 0, item = 0; i < Counts[dimension]; ++i) {
+            Must(GFocal_AddItem(table, dimension, CString::Formatted("%d", i), item));
+            for (const int32_t field : fields)
+                Must(GFocal_SetItemFieldText(table, dimension, field, item, CString::Formatted("Product %d", i)));
+            if (i % 100 == 0) Must(GFocal_SetItemNote(table, dimension, 0, item, "A note"));
+        }
+    }
+    Must(GFocal_Close(table));
+}
+
+// The median, with the painting.
+template <class Step>
+double Measure(int count, Step&& step)
+{
+    std::vector<double> times;
+    for (int i = 0; i < count; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        step(i);
+        GMainFrame::Get()->GetActiveView()->UpdateWindow();
+        times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    std::sort(times.begin(), times.end());
+    return times[times.size() / 2];
+}
+
+std::vector<double> MeasureWindow(GTabrixView& grid, int32_t dimension)
+{
+    GMainFrame& main = *GMainFrame::Get();
+    grid.GetParentFrame()->ActivateFrame();
+    Must(grid.GetModel()->SetCurrentDimension(dimension));
+    const auto send = [&](UINT message, WPARAM w) { main.GetActiveView()->SendMessage(message, w); };
+    return {
+        Measure(1,
+                [&](int) {
+                    main.SendMessage(WM_COMMAND, ID_DIMENSION_WINDOW);
+                    main.GetActiveFrame()->MoveWindow(main.GetMDIClient().GetClientRect());
+                }),
+        Measure(101, [&](int) { send(WM_VSCROLL, SB_LINEDOWN); }),
+        Measure(101, [&](int i) { send(WM_VSCROLL, MAKEWPARAM(SB_THUMBTRACK, static_cast<UINT>(i * 7919 % 7000))); }),
+        Measure(101, [&](int) { send(WM_KEYDOWN, VK_DOWN); })};
+}
+
+} // namespace
+
+int main()
+{
+    // Settings, log and socket of its own.
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("list" + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+    for (const char* variable : {"HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
+        setenv(variable, folder.c_str(), 1);
+    if (!std::getenv("DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 1);
+
+    GTabrixApp application({});
+    if (!application.InitInstance()) return 1;
+    application.GetMainWnd()->MoveWindow({0, 0, 3840, 2160});
+    MakeTable(folder / "large.qvt");
+    GTabrixView* grid = nullptr;
+    Must(OpenFileIntoWindow(folder / "large.qvt", grid));
+    const std::vector<double> few = MeasureWindow(*grid, 1), many = MeasureWindow(*grid, 0);
+    const char* const names[] = {"opening", "a row down", "the thumb", "the next item"};
+    for (size_t i = 0; i < many.size(); ++i)
+        std::printf("%-16s %7.2f ms %6.2f frames %6.2f times that of 500 items\n", names[i], many[i], many[i] / Frame,
+                    many[i] / few[i]);
+
+    application.GetMainWnd()->SendMessage(WM_CLOSE);
+    application.ExitInstance();
+    std::filesystem::remove_all(folder);
+    return 0;
+}

@@ -1,0 +1,199 @@
+#include "Tests/User/dimension_window.h"
+
+#include "Packages/Blddef/view.h"
+
+#include <fstream>
+
+namespace {
+
+using Answer = std::function<void(CDialog&)>;
+
+// In the character set of DOS, as files are that name none.
+constexpr const char* TOWNS = "[Options]\nType=Geographic\nNewCodes=Log\n"
+                              "[Options-eng]\nName=Town\nLabel=Around Li\x8age\nDefaultLabel=Name\n"
+                              "[Options-fra]\nName=Ville\nDefaultLabel=Nom\n"
+                              "[ExtraFields]\nField1=Name,Label,,,eng\nField2=Nom,Label,,,fra\n"
+                              "[Series]\nL,Liege,Li\x8age\nS,Spa,Spa\n";
+
+class DimensionDefinition : public DimensionJourney
+{
+protected:
+    void OpenEmptyTable()
+    {
+        GFocal_Handle table = GFOCAL_NO_TABLE;
+        ASSERT_EQ(GFocal_CreateTable(Path("empty.qvt"), table), 0u);
+        ASSERT_EQ(GFocal_Close(table), 0u);
+        Open("empty.qvt");
+    }
+    std::string Write(const std::string& name, std::string_view text)
+    {
+        std::ofstream(Path(name)) << text;
+        return Path(name);
+    }
+
+    // Behind the dimension of that name; without one, the table is not expected to ask.
+    static void Add(const char* behind, const Answer& fill)
+    {
+        if (behind)
+            Drive::AnswerNext([=](CDialog& dialog) {
+                Drive::ChooseItem(dialog, IDC_POSITION_LIST, behind);
+                Picture(dialog, "dimension_position");
+                Drive::ClickItem(dialog, IDOK);
+            });
+        Confirm(ID_NEW_DIMENSION, fill);
+    }
+    static Answer Named(const char* name, UINT type = IDC_TYPE_NORMAL)
+    {
+        return [=](CDialog& dialog) {
+            dialog.Item(IDC_DIMENSION_NAME).SetWindowText(name);
+            Drive::ClickItem(dialog, type);
+        };
+    }
+    static void ReadFile(CDialog& dialog, const std::string& path)
+    {
+        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(path);
+        EXPECT_TRUE(Drive::WaitFor([&] { return !dialog.Item(IDC_DIMENSION_DESCRIPTION).IsWindowEnabled(); }));
+    }
+    static void ExpectRefusal(CDialog& dialog, std::string_view words)
+    {
+        Drive::AnswerNext(IDOK);
+        dialog.SendMessage(WM_COMMAND, IDOK); // before the pause after typing is over
+        EXPECT_TRUE(WasTold(words)) << Drive::LastMessage().ToUtf8();
+        EXPECT_TRUE(dialog.IsWindowVisible());
+    }
+
+    // "Sex 0,Age 0": the dimensions with their types.
+    static std::string Dimensions()
+    {
+        std::string all;
+        for (int32_t dimension = 0; dimension < Model().GetDimensionCount(); ++dimension) {
+            CString name;
+            int32_t type = 0;
+            Model().GetDimensionName(dimension, name);
+            Model().GetDimensionType(dimension, type);
+            all += (dimension ? "," : "") + name.ToUtf8() + " " + std::to_string(type);
+        }
+        return all;
+    }
+};
+
+} // namespace
+
+TEST_F(DimensionDefinition, ATableGrowsFromNothingByFilesAndByHand)
+{
+    OpenEmptyTable();
+    ASSERT_EQ(GBlddef_Attach(Model()), 0u);
+    EXPECT_FALSE(IsPossible(ID_EDIT_DIMENSION));
+    Add(nullptr, [](CDialog& dialog) {
+        EXPECT_FALSE(dialog.Item(IDOK).IsWindowEnabled());
+        Named("Quarter", IDC_TYPE_TIME_SERIES)(dialog);
+        Drive::ChooseItem(dialog, IDC_DIMENSION_PERIODICITY, "Quarterly");
+    });
+    const std::string towns = Write("towns.qvn", TOWNS);
+    Add(nullptr, [&](CDialog& dialog) { // before the time series
+        ReadFile(dialog, towns);
+        EXPECT_EQ(dialog.Item(IDC_DIMENSION_DESCRIPTION).GetWindowText().ToUtf8(), "Around Liège");
+        EXPECT_EQ(dialog.Item<CListBox>(IDC_DIMENSION_LABELS).GetCount(), 2);
+        EXPECT_EQ(dialog.Item<CButton>(IDC_NEW_CODES_LOG).GetCheck(), 1);
+        Picture(dialog, "dimension_from_file");
+    });
+    EXPECT_EQ(Texts(LABEL), "Liege,Spa");
+    Add("Quarter", [&](CDialog& dialog) { // which has nothing behind it
+        ReadFile(dialog, Write("goods.csv", "Code,Name\nA,Apples\n"));
+        dialog.Item(IDC_DIMENSION_NAME).SetWindowText("Fruit");
+    });
+    EXPECT_EQ(Texts(LABEL), "Apples");
+    EXPECT_EQ(Dimensions(), "Town 1,Fruit 0,Quarter 2");
+    const GZview_Layout& layout = Model().GetLayout();
+    EXPECT_EQ(std::tie(layout.aRowDimensions, layout.aColumnDimensions, layout.aLayerDimensions),
+              std::tuple(std::vector{2}, std::vector{0}, std::vector{1}));
+    int32_t periodicity = 0;
+    EXPECT_EQ(Model().GetTimeSeriesPeriodicity(periodicity), 0u);
+    EXPECT_EQ(periodicity, 4);
+
+    // Another name leaves the items and their file alone.
+    OpenList(0);
+    Confirm(ID_EDIT_DIMENSION, Named("Place"));
+    EXPECT_EQ(Dimensions(), "Place 0,Fruit 0,Quarter 2");
+    EXPECT_EQ(Texts(CODE), "L,S");
+    EXPECT_EQ(GBlddef_Of(Model())->GetDimension(0).definitionFile, towns);
+}
+
+TEST_F(DimensionDefinition, WhatCannotBeUsedIsRefusedInTheDialog)
+{
+    Open("population.qvt");
+    const std::pair<std::string, const char*> files[] = {
+        {Write("long.qvn", "[Options]\nName=Sixteen letters!\n"), "15 characters"},
+        {Write("time.qvn", "[Options]\nName=Time\nType=T\nPeriodicity=M\n"), "last dimension"},
+        {Write("small.csv", "code,Name\n"), "first line"},
+        {Write("empty.csv", ""), "first line"},
+        {Write("wide.csv", "Code,Seventeen letters\n"), "Seventeen letters"},
+        {Path("absent.qvd"), "does not exist"},
+        {Path("population.qvt"), "type"}};
+    Add("Sex", [&](CDialog& dialog) {
+        Named("Age")(dialog);
+        ExpectRefusal(dialog, "already");
+        Named("Source", IDC_TYPE_TIME_SERIES)(dialog);
+        ExpectRefusal(dialog, "last dimension");
+        Drive::ClickItem(dialog, IDC_TYPE_NORMAL);
+        for (const auto& [path, words] : files) {
+            dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(path);
+            ExpectRefusal(dialog, words);
+        }
+        Drive::AnswerNext(IDOK);
+        ReadFile(dialog, Write("wordy.qvn", "[Options]\nName=W\nLabel=" + std::string(60, 'w') + "\n"));
+        EXPECT_EQ(dialog.Item(IDC_DIMENSION_DESCRIPTION).GetWindowText().GetLength(), 49);
+        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(""); // what was typed comes back
+    });
+    EXPECT_EQ(Dimensions(), "Sex 0,Source 0,Age 0,Year 0");
+}
+
+TEST_F(DimensionDefinition, WindowsStayWithTheirDimensionsAndCellsWithTheirItems)
+{
+    Open("population.qvt");
+    double before = 0, after = 0;
+    uint8_t missing = 0, decimals = 0;
+    ASSERT_EQ(Model().GetCurrentCellValue(before, missing, decimals), 0u);
+    OpenList(YEAR);
+    Add("Sex", Named("Source"));
+    EXPECT_EQ(Model().GetCurrentDimension(), YEAR + 1);
+
+    for (const int32_t field : {2, 1}) // a time series has none
+        ASSERT_EQ(GFocal_DeleteField(Model().GetTable(), YEAR + 1, field), 0u);
+    ASSERT_EQ(Model().ReloadFields(YEAR + 1), 0u);
+    Confirm(ID_EDIT_DIMENSION, [](CDialog& dialog) {
+        Named("Census", IDC_TYPE_TIME_SERIES)(dialog);
+        Picture(dialog, "dimension_edit");
+    });
+    EXPECT_EQ(Dimensions(), "Sex 0,Source 0,Age 0,Census 2");
+    EXPECT_EQ(Items().GetListedField(Items().nLabelField).GetName(), "Timeseries");
+    Confirm(ID_EDIT_DIMENSION, Named("Census", IDC_TYPE_GEOGRAPHIC));
+    EXPECT_EQ(Dimensions(), "Sex 0,Source 0,Age 0,Census 1");
+    EXPECT_EQ(Items().GetListedField(Items().nLabelField).GetName(), "Code");
+
+    // A file does not take away the items of cells.
+    Confirm(ID_EDIT_DIMENSION, [&](CDialog& dialog) { ReadFile(dialog, Write("towns.qvn", TOWNS)); });
+    EXPECT_EQ(Texts(CODE, 0, 2), "1850,1860");
+    ASSERT_EQ(Model().GetCurrentCellValue(after, missing, decimals), 0u);
+    EXPECT_EQ(after, before);
+}
+
+TEST_F(DimensionDefinition, AnotherFileReplacesTheItemsInTheLanguageThatIsShown)
+{
+    OpenEmptyTable();
+    Add(nullptr, [&](CDialog& dialog) { ReadFile(dialog, Write("towns.qvn", TOWNS)); });
+    Choose(ID_NEXT_LANGUAGE);
+    Confirm(ID_EDIT_DIMENSION,
+            [&](CDialog& dialog) { ReadFile(dialog, Write("more.qvn", std::string(TOWNS) + "H,Huy,Huy\n")); });
+    EXPECT_EQ(Dimensions(), "Ville 1");
+    EXPECT_EQ(Texts(LABEL), "Liège,Spa,Huy");
+
+    // One that has gone since the dialog read it costs no item.
+    Confirm(ID_EDIT_DIMENSION, [&](CDialog& dialog) {
+        ReadFile(dialog, Path("towns.qvn"));
+        std::filesystem::remove(Path("towns.qvn"));
+        Drive::AnswerNext(IDOK);
+    });
+    EXPECT_TRUE(WasTold("could not be loaded"));
+    EXPECT_EQ(Texts(CODE), "L,S,H");
+}

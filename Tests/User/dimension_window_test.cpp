@@ -1,0 +1,338 @@
+#include "Tests/User/dimension_window.h"
+
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Tabrix/title_case.h"
+
+#include <random>
+
+namespace {
+
+constexpr COLORREF BLACK = RGB(0, 0, 0), WHITE = RGB(255, 255, 255);
+
+class DimensionWindow : public DimensionJourney
+{
+protected:
+    void SetUp() override { m_grid = &Open("population.qvt"); }
+
+    static std::vector<int32_t> Selection() { return {Items().aSelection.begin(), Items().aSelection.end()}; }
+    static std::pair<int32_t, int32_t> Current() { return {Items().nCurrentField, Items().nCurrentPosition}; }
+    static bool IsMarked(int32_t position)
+    {
+        Drive::Settle();
+        return Drive::Pixel(List(), {List().GetClientRect().right - 5, Number(position).y}) == BLACK;
+    }
+    // The parts of a drag, to look at what happens between them.
+    static void Mouse(UINT message, CPoint point, UINT keys = 0)
+    {
+        List().SendMessage(message, keys, MAKELPARAM(point.x, point.y));
+    }
+    static void AddField(const char* name, const char* type)
+    {
+        Confirm(ID_ADD_FIELD, [&](CDialog& dialog) {
+            dialog.Item(IDC_NEW_FIELD_NAME).SetWindowText(name);
+            Drive::ChooseItem(dialog, IDC_NEW_FIELD_TYPE, type);
+        });
+    }
+    static void Paste(const CString& text)
+    {
+        Clipboard::SetText(text);
+        Choose(ID_PASTE);
+    }
+    // Ten rows high.
+    static void Shrink()
+    {
+        CFrameWnd& frame = *List().GetParentFrame();
+        const GDimensionGeometry geometry = List().GetGeometry();
+        const int32_t surplus = geometry.client.bottom - geometry.headerHeight - 10 * geometry.rowHeight - 5;
+        frame.MoveWindow({0, 0, frame.GetWindowRect().Width(), frame.GetWindowRect().Height() - surplus});
+        Drive::Settle();
+    }
+
+    GTableView* m_grid = nullptr;
+};
+
+} // namespace
+
+TEST(TitleCase, SmallWordsStaySmallInsideTheText)
+{
+    for (const auto& [before, after] : {std::pair("THE COST OF LIVING IN PEI", "The Cost of Living in PEI"),
+                                        {"(the end)", "(The End)"},
+                                        {"québec, île d'orléans", "Québec, Île D'orléans"},
+                                        {"in 2nd straße of, tv-sets to", "In 2Nd Straße Of, TV-Sets to"},
+                                        {"", ""}}) {
+        CString text = CString::FromUtf8(before);
+        ToTitleCase(text);
+        EXPECT_EQ(text.ToUtf8(), after);
+    }
+}
+
+TEST_F(DimensionWindow, EachDimensionHasOneWindowWhichFollowsTheGridAndGoesWithIt)
+{
+    const CWndPtr ages = OpenList(AGE).Guard();
+    EXPECT_FALSE(IsPossible(ID_DIMENSION_WINDOW) || IsPossible(ID_DIMENSION_LIST) || IsPossible(ID_DELETE_FIELD));
+    EXPECT_TRUE(IsPossible(ID_PRINT) && IsPossible(ID_FIND) && IsPossible(ID_SORT));
+    Drive::Click(List(), Cell(LABEL, 7));
+    EXPECT_EQ(Model().GetLayout().nCurrentRow, 7);
+    OpenList(YEAR);
+    Drive::Drag(List(), Number(2), Number(4));
+    Picture(Main(), "dimension_windows");
+    EXPECT_EQ(&OpenList(AGE), ages.Get());
+    EXPECT_EQ(Main().MDIGetChildren().size(), 3u);
+
+    // A click into a window that was scrolled meets the row that is seen there.
+    Shrink();
+    List().SendMessage(WM_VSCROLL, MAKEWPARAM(SB_THUMBPOSITION, 10000));
+    const CPoint top = Cell(CODE, 22);
+    OpenList(YEAR).GetParentFrame()->ActivateFrame();
+    ages->SendMessage(WM_VSCROLL, MAKEWPARAM(SB_THUMBPOSITION, 10000));
+    Drive::Click(*ages, top);
+    EXPECT_EQ(Model().GetCurrentDimension(), AGE);
+    EXPECT_EQ(Current(), std::pair(CODE, 22));
+
+    Type("old"); // closing stores it
+    m_grid->GetParentFrame()->SendMessage(WM_CLOSE);
+    Drive::Settle();
+    EXPECT_TRUE(Main().MDIGetChildren().empty());
+    Open("population.qvt");
+    EXPECT_EQ(Texts(CODE, 22), "old");
+}
+
+TEST_F(DimensionWindow, KeysMoveTheCurrentCellAndTheScrollBarDoesNot)
+{
+    OpenList(AGE);
+    Shrink();
+    const std::tuple<const char*, int32_t, int32_t, int32_t> steps[] = {
+        {"Up", CODE, 0, 0},         {"Right", LABEL, 0, 0},      {"Right", LABEL, 0, 0},    {"PgDown", LABEL, 10, 10},
+        {"Up", LABEL, 9, 9},        {"PgUp", LABEL, 9, 0},       {"Down", LABEL, 10, 1},    {"Home", CODE, 10, 1},
+        {"Shift+End", CODE, 10, 1}, {"Ctrl+End", LABEL, 22, 22}, {"PgDown", LABEL, 22, 22}, {"PgUp", LABEL, 21, 12},
+        {"Left", CODE, 21, 12},     {"End", LABEL, 21, 12},      {"Ctrl+Home", CODE, 0, 0}};
+    for (const auto& [key, field, position, first] : steps) {
+        Press(key);
+        EXPECT_EQ(Current(), std::pair(field, position)) << key;
+        EXPECT_EQ(Items().ListWindow.nFirst, first) << key;
+    }
+    List().SendMessage(WM_VSCROLL, SB_PAGEDOWN);
+    List().SendMessage(WM_HSCROLL, SB_LINEDOWN);
+    Drive::Wheel(List(), {50, 50}, -120);
+    EXPECT_EQ(Items().ListWindow.nFirst, 11);
+    EXPECT_EQ(List().GetGeometry().columns.front().field, LABEL);
+    EXPECT_EQ(Current(), std::pair(CODE, 0));
+    Type("X"); // where it can be seen
+    EXPECT_FALSE(CWnd::GetFocus() == &List() || Cell(CODE, 0) == CPoint());
+    Press("Esc");
+    EXPECT_EQ(Texts(CODE, 0, 1), "T");
+}
+
+TEST_F(DimensionWindow, RowsAreShownAsTheyWillBeAndScrollUnderThePointer)
+{
+    OpenList(AGE);
+    Shrink();
+    Drive::Drag(List(), Number(6), Number(2));
+    Mouse(WM_LBUTTONDOWN, Number(3), MK_CONTROL);
+    Mouse(WM_MOUSEMOVE, Number(4));
+    EXPECT_TRUE(IsMarked(2) && !IsMarked(3) && !IsMarked(4) && IsMarked(5));
+    Mouse(WM_LBUTTONUP, Number(4));
+    EXPECT_EQ(Selection(), (std::vector{2, 5, 6}));
+    m_grid->GetParentFrame()->ActivateFrame();
+    Drive::Settle();
+    EXPECT_EQ(Drive::Pixel(*Items().ListWindow.pWindow, {400, 19 + 2 * 18 + 9}), WHITE); // only the active window
+
+    Choose(ID_DIMENSION_WINDOW);
+    Mouse(WM_LBUTTONDOWN, Number(8));
+    Mouse(WM_MOUSEMOVE, {10, 900});
+    EXPECT_TRUE(Drive::WaitFor([] { return Items().ListWindow.nExtent == 22; }));
+    Mouse(WM_LBUTTONUP, {10, 900});
+    EXPECT_EQ(Selection().size(), 15u);
+    EXPECT_EQ(Items().ListWindow.nFirst, 13);
+
+    // Out of the side of the window the range stays as it is.
+    Mouse(WM_LBUTTONDOWN, Number(14));
+    Mouse(WM_MOUSEMOVE, Number(15));
+    Mouse(WM_MOUSEMOVE, {900, Number(19).y});
+    Mouse(WM_LBUTTONUP, {900, Number(19).y});
+    EXPECT_EQ(Selection(), (std::vector{14, 15}));
+    EXPECT_EQ(Main().GetMouseMode(), 0);
+}
+
+TEST_F(DimensionWindow, DraggedRowsGoWhereAPlainListPutsThem)
+{
+    std::vector<int32_t> shown{0, 1, 3, 4, 7, 8, 9, 12, 20};
+    ASSERT_EQ(Model().ShowOnlyItems(AGE, shown), 0u);
+    OpenList(AGE);
+    std::mt19937 chance(1);
+    for (int i = 0; i < 40; ++i) {
+        const auto from = static_cast<int32_t>(chance() % 9), gap = static_cast<int32_t>(chance() % 12);
+        Drive::Drag(List(), Cell(LABEL, from), {100, List().GetGeometry().GetTop(Position(gap)) + 2}, MK_SHIFT);
+        const int32_t item = shown[static_cast<size_t>(from)];
+        shown.erase(shown.begin() + from);
+        shown.insert(shown.begin() + std::min(gap - (gap > from), 8), item);
+        std::vector<int32_t> found;
+        for (Position position(0); position < Items().GetPositionCount(); ++position)
+            found.push_back(Items().GetItemAt(position));
+        ASSERT_EQ(found, shown) << from << " to " << gap;
+        ASSERT_EQ(Items().GetCurrentItem(), item);
+    }
+    const std::string order = Texts(CODE);
+    Mouse(WM_LBUTTONDOWN, Number(0), MK_SHIFT);
+    Mouse(WM_MOUSEMOVE, Number(5));
+    Drive::Settle();
+    Picture(List(), "dimension_row_drag");
+    List().SendMessage(WM_KILLFOCUS);
+    Mouse(WM_LBUTTONUP, Number(5));
+    EXPECT_EQ(Texts(CODE), order);
+}
+
+TEST_F(DimensionWindow, WidthsAreStoredWhereTheTableCanBeWritten)
+{
+    const auto widen = [](int32_t by) {
+        const int32_t divider = List().GetGeometry().columns[CODE].Right();
+        Drive::Drag(List(), {divider + 2, 5}, {divider + 2 + by, 5});
+        return List().GetGeometry().columns[CODE].width;
+    };
+    OpenList(AGE);
+    EXPECT_EQ(widen(-500), 10);
+    EXPECT_EQ(widen(110), 120);
+    ASSERT_EQ(Model().Reset(), 0u);
+    EXPECT_EQ(List().GetGeometry().columns[CODE].width, 120);
+    Choose(ID_CLOSE_ALL);
+
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    ASSERT_EQ(GFocal_Open(Path("population.qvt"), GFocal_OpenMode::Any, table), 0u);
+    ASSERT_EQ(GFocal_SetLocked(table, true), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    Open("population.qvt");
+    OpenList(AGE);
+    EXPECT_EQ(widen(30), 150);
+    Type("x");
+    for (const char* const key : {"Right", "Del", "F2", "Ins", "Shift+Ins", "Ctrl+Shift+U"})
+        Press(key);
+    EXPECT_EQ(CWnd::GetFocus(), &List());
+    EXPECT_EQ(Texts(LABEL, 0, 1), "All ages");
+}
+
+TEST_F(DimensionWindow, CodesStayUniqueAndTextsAreStoredAsTyped)
+{
+    OpenList(SEX);
+    const std::tuple<const char*, const char*, int32_t> codes[] = {{"M", "T,M,W", 0}, // another item's
+                                                                   {"t", "T,M,W", 1}, // its own
+                                                                   {" a  b", "T,a b,W", 2},
+                                                                   {"12345678901234567", "T,a b,1234567890123456", 2}};
+    for (const auto& [typed, stored, position] : codes) {
+        Type(typed);
+        Press("Down");
+        EXPECT_EQ(Texts(CODE), stored);
+        EXPECT_EQ(Current(), std::pair(CODE, position));
+    }
+    Press("Del");
+    Paste(" W\r\n");
+    Drive::AnswerNext(IDOK);
+    Paste("T");
+    EXPECT_TRUE(WasTold("already"));
+    EXPECT_EQ(Texts(CODE), "T,a b,W");
+
+    Press("Ctrl+Home");
+    Type("B");
+    Press("Enter"); // to the right, then to the next row
+    Type("the  SUM of all");
+    Picture(Main(), "dimension_editing");
+    Press("Enter");
+    EXPECT_EQ(Current(), std::pair(CODE, 1));
+    Press("Right");
+    Paste("one\ttwo\r\nthree\n");
+    Press("F2");
+    Press("Down"); // unchanged, whatever the box made of it
+    Press("Del");
+    EXPECT_EQ(Texts(LABEL), "the  SUM of all,one\ttwo\r\nthree,");
+
+    Drive::Click(List(), Number(0));
+    Press("Ctrl+Shift+Z");
+    Choose(ID_COPY);
+    EXPECT_GE(Clipboard::GetText().Find("The  Sum of All"), 0);
+    Press("Left");
+    Press("Ctrl+Shift+U");
+    EXPECT_EQ(Texts(CODE), "B,A B,W");
+}
+
+TEST_F(DimensionWindow, AFieldOfNumbersTakesNumbersAndIsDeletedAfterAQuestion)
+{
+    OpenList(SEX);
+    AddField("Share", "Floating Point");
+    Drive::Click(List(), Cell(2, 0));
+    Paste("1.23456789");
+    Press("F2");
+    Drive::Click(List(), Cell(2, 1));
+    Type("much");
+    Drive::AnswerNext(IDOK);
+    Press("Down");
+    EXPECT_TRUE(WasTold("much") && WasTold("Share"));
+    EXPECT_EQ(Current(), std::pair(2, 1));
+    // What the first shows is rounded: as the smaller one it would come first.
+    Paste("1.2345679");
+    ASSERT_EQ(Model().SortItemsByField(Items().aVisibleFields.back(), true, false), 0u);
+    EXPECT_EQ(Texts(CODE), "M,T,W");
+
+    Confirm(ID_FIELD_PROPERTIES, [](CDialog& dialog) { dialog.Item(IDC_FIELD_NAME).SetWindowText("Part"); });
+    for (const UINT answer : {IDCANCEL, IDOK}) {
+        EXPECT_EQ(Items().aVisibleFields.Count(), 3);
+        Drive::AnswerNext(answer);
+        Choose(ID_DELETE_FIELD);
+        EXPECT_TRUE(WasTold("Part"));
+    }
+    Press("Right");
+    Drive::AnswerNext(IDOK);
+    Choose(ID_DELETE_FIELD);
+    EXPECT_TRUE(WasTold("labels of this dimension"));
+    EXPECT_EQ(Items().aVisibleFields.Count(), 2);
+}
+
+TEST_F(DimensionWindow, TheRightButtonOffersWhatCanBeDoneWithTheRowUnderIt)
+{
+    OpenList(YEAR);
+    Drive::Drag(List(), Number(3), Number(5));
+    Drive::ChooseNext(ID_SHOW_SELECTED);
+    Drive::Click(List(), Number(4), MK_RBUTTON);
+    EXPECT_EQ(Texts(CODE), "1880,1890,1900");
+    EXPECT_EQ(Current().second, 1);
+}
+
+TEST_F(DimensionWindow, PeriodsAreNeitherEditedNorMoved)
+{
+    Open("unemployment.qvt");
+    OpenList(1);
+    const std::string periods = Texts(CODE);
+    Type("x");
+    Press("Ctrl+Shift+U");
+    Drive::Drag(List(), Cell(CODE, 1), Cell(CODE, 6), MK_SHIFT);
+    EXPECT_FALSE(IsPossible(ID_PASTE));
+    EXPECT_EQ(Texts(CODE), periods);
+}
+
+TEST_F(DimensionWindow, ADataFileHasThisWindowAlone)
+{
+    Choose(ID_CLOSE_ALL);
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    ASSERT_EQ(GFocal_CreateTable(Path("towns.qvd"), table), 0u);
+    ASSERT_EQ(GFocal_AddDimension(table, "Town", 0), 0u);
+    for (int32_t i = 0, item = 0; i < 1000; ++i)
+        ASSERT_EQ(GFocal_AddItem(table, 0, CString::Formatted("%d", i), item), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+
+    GTabrixView* view = nullptr;
+    for (int i = 0; i < 2; ++i)
+        ASSERT_TRUE(GTabrixApp::Get()->OpenDocumentFile(Path("towns.qvd")));
+    Drive::Settle();
+    EXPECT_EQ(Main().MDIGetChildren().size(), 1u);
+    EXPECT_EQ(List().GetGeometry().numberWidth, 40);
+    Type("first");
+    List().GetParentFrame()->SendMessage(WM_CLOSE);
+    ASSERT_EQ(OpenFileIntoWindow(Path("towns.qvd"), view), 0u);
+    EXPECT_EQ(Texts(CODE, 0, 2), "first,1");
+    Choose(ID_FILE_CLOSE);
+
+    std::filesystem::copy_file(Path("population.qvt"), Path("three.qvd"));
+    Drive::AnswerNext(IDOK);
+    OpenFileIntoWindow(Path("three.qvd"), view);
+    Drive::Settle();
+    EXPECT_TRUE(WasTold("one dimension"));
+    EXPECT_TRUE(Main().MDIGetChildren().empty());
+}
