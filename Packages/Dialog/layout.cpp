@@ -13,6 +13,8 @@ void GDialog_Layout::Apply(const CWnd& dialog) const
     for (const Place& place : m_places) {
         CRect rect = place.rect;
         rect.OffsetRect(place.follow & X ? wider : 0, place.follow & Y ? higher : 0);
+        if (place.follow & HalfX) rect.OffsetRect(wider / 2, 0);
+        if (place.follow & HalfWidth) rect.right += wider / 2;
         if (place.follow & Width) rect.right += wider;
         if (place.follow & Height) rect.bottom += higher;
         dialog.Item(place.id).MoveWindow(rect);

@@ -17,6 +17,8 @@ public:
         Y = 2,      // moves with the bottom
         Width = 4,  // the right edge of the control does, the left one stays
         Height = 8, // the bottom does, the top stays
+        HalfX = 16, // as X and Width, by half: for two that share the room
+        HalfWidth = 32
     };
 
     void Add(const CWnd& dialog, UINT id, unsigned follow);

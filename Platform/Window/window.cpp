@@ -538,6 +538,8 @@ void CWnd::MoveWindow(const CRect& rect, bool repaint)
     if (m_impl->widget->isWindow()) { // the frame belongs to the rectangle
         const QSize frame = m_impl->widget->frameGeometry().size() - m_impl->widget->size();
         place.setSize((place.size() - frame).expandedTo({0, 0}));
+        if (m_impl->widget->minimumSize() == m_impl->widget->maximumSize()) // fixed for the user only
+            m_impl->widget->setFixedSize(place.size());
         m_impl->widget->resize(place.size());
         if (alive && IsWindow()) m_impl->widget->move(place.topLeft());
     } else

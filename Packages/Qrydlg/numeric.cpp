@@ -1,0 +1,144 @@
+#include "Packages/Bndtxt/bndtxt.h"
+#include "Packages/Dialog/dialog.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Qrydlg/qrydlg.h"
+#include "Packages/Str/str.h"
+#include "Resources/resource.h"
+
+namespace {
+
+// The band that a comparison with a number stands for.
+struct Comparison
+{
+    UINT button;
+    GBandEnd low, high;
+};
+
+constexpr Comparison Comparisons[] = {{IDC_QUERY_EQUAL, GBandEnd::Closed, GBandEnd::Closed},
+                                      {IDC_QUERY_LESS, GBandEnd::None, GBandEnd::Open},
+                                      {IDC_QUERY_AT_MOST, GBandEnd::None, GBandEnd::Closed},
+                                      {IDC_QUERY_GREATER, GBandEnd::Open, GBandEnd::None},
+                                      {IDC_QUERY_AT_LEAST, GBandEnd::Closed, GBandEnd::None}};
+
+class GQrydlg_NumericDialog : public GDialog_Dialog
+{
+public:
+    explicit GQrydlg_NumericDialog(const GBand<double>& band) : GDialog_Dialog(IDD_QUERY_BAND), m_band(band) {}
+
+    const GBand<double>& GetBand() const { return m_band; }
+
+    const CMessageMap& Messages() const override
+    {
+        static const CMessageMap map{
+            &GDialog_Dialog::Messages(),
+            {On::ControlRange(BN_CLICKED, IDC_QUERY_RANGE, IDC_QUERY_SINGLE, &GQrydlg_NumericDialog::ShowMode)}};
+        return map;
+    }
+
+private:
+    CButton& Button(UINT id) const { return Item<CButton>(id); }
+
+    bool IsRange() const
+    {
+        return m_band.GetLowEnd() != GBandEnd::None && m_band.GetHighEnd() != GBandEnd::None &&
+               m_band.GetBegin().bound != m_band.GetEnd().bound;
+    }
+
+    ErrorCode DoInitDialog(bool& focusSet) override
+    {
+        if (m_band.IsMissing()) return GLOG_FAIL(ERROR_FAILED);
+        ShowMode(IsRange() ? IDC_QUERY_RANGE : IDC_QUERY_SINGLE);
+        CEdit& first = Item<CEdit>(IsRange() ? IDC_QUERY_LOW : IDC_QUERY_VALUE);
+        first.SetFocus();
+        first.SetSel(0, -1);
+        focusSet = true;
+        return 0;
+    }
+
+    // With the band that the dialog began with, or with zeros where that is of the other mode.
+    void ShowMode(UINT mode)
+    {
+        m_isSingle = mode == IDC_QUERY_SINGLE;
+        Button(mode).SetCheck(1);
+        for (UINT id = IDC_QUERY_COMPARISON_LABEL; id <= IDC_QUERY_HIGH_INCLUDED; ++id) {
+            const bool isShown = (id <= IDC_QUERY_VALUE) == m_isSingle;
+            Item(id).EnableWindow(isShown);
+            Item(id).ShowWindow(isShown ? SW_SHOW : SW_HIDE);
+        }
+        const GBand<double> band = m_isSingle != IsRange() ? m_band : GBand<double>();
+        const double low = band.GetBegin().bound, high = band.GetEnd().bound;
+        if (m_isSingle) {
+            Button(IDC_QUERY_EQUAL).SetCheck(1);
+            for (const Comparison& comparison : Comparisons)
+                if (comparison.low == band.GetLowEnd() && comparison.high == band.GetHighEnd())
+                    Button(comparison.button).SetCheck(1);
+            Item(IDC_QUERY_VALUE).SetWindowText(GBndtxt_FormatBound(band.GetLowEnd() == GBandEnd::None ? high : low));
+        } else {
+            Item(IDC_QUERY_LOW).SetWindowText(GBndtxt_FormatBound(low));
+            Item(IDC_QUERY_HIGH).SetWindowText(GBndtxt_FormatBound(high));
+            Button(IDC_QUERY_LOW_INCLUDED).SetCheck(band.GetLowEnd() != GBandEnd::Open);
+            Button(IDC_QUERY_HIGH_INCLUDED).SetCheck(band.GetHighEnd() != GBandEnd::Open);
+        }
+    }
+
+    // What is no number is taken out of its box.
+    bool ReadValue(UINT id, double& value) const
+    {
+        bool valid = false;
+        GStr_ToDouble(Item(id).GetWindowText(), value, valid);
+        if (valid) return true;
+        Item(id).SetWindowText({});
+        Item(id).SetFocus();
+        return false;
+    }
+
+    bool ReadComparison(GBand<double>& band) const
+    {
+        double value = 0;
+        if (!ReadValue(IDC_QUERY_VALUE, value)) return false;
+        for (const auto& [button, low, high] : Comparisons)
+            if (Button(button).GetCheck())
+                return (low == GBandEnd::None || band.SetLow(low, value) == 0) &&
+                       (high == GBandEnd::None || band.SetHigh(high, value) == 0);
+        return false;
+    }
+
+    bool ReadRange(GBand<double>& band) const
+    {
+        const auto end = [&](UINT id) { return Button(id).GetCheck() ? GBandEnd::Closed : GBandEnd::Open; };
+        double low = 0, high = 0;
+        return ReadValue(IDC_QUERY_LOW, low) && ReadValue(IDC_QUERY_HIGH, high) &&
+               band.Set(end(IDC_QUERY_LOW_INCLUDED), low, end(IDC_QUERY_HIGH_INCLUDED), high) == 0;
+    }
+
+    ErrorCode DoOK(bool& close) override
+    {
+        GBand<double> band;
+        close = m_isSingle ? ReadComparison(band) : ReadRange(band);
+        if (close) {
+            m_band = band;
+            return 0;
+        }
+        GLog_ClearErrors();
+        return GLangm_MessageBox(Shell::Kind::Warning, m_isSingle ? IDS_VALUE_NOT_VALID : IDS_RANGE_NOT_VALID);
+    }
+
+    GBand<double> m_band;
+    bool m_isSingle = true;
+};
+
+} // namespace
+
+ErrorCode GQrydlg_RunNumericDialog(GQvwdoc_Document& document, size_t constraint, size_t band, bool& changed)
+{
+    size_t count = 0;
+    GBand<double> before;
+    GLOG_TRY(document.GetConstraintValueCount(constraint, count));
+    if (band < count) GLOG_TRY(document.GetBand(constraint, band, before));
+    GQrydlg_NumericDialog dialog(before);
+    GLOG_TRY(dialog.DoModal());
+    changed = band >= count || dialog.GetBand() != before;
+    if (!changed) return 0;
+    return band < count ? document.ReplaceBand(constraint, band, dialog.GetBand())
+                        : document.AddBand(constraint, dialog.GetBand());
+}
