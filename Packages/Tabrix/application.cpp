@@ -6,6 +6,7 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/chart_view.h"
 #include "Packages/Tabrix/child_frame.h"
 #include "Packages/Tabrix/dimension_view.h"
 #include "Packages/Tabrix/file_opening.h"
@@ -218,6 +219,8 @@ void GTabrixApp::RegisterWindowClasses()
         {.name = "QuorvisData", .procedure = {}, .background = RGB(255, 255, 255), .icon = "ChildIcon"});
     RegisterWindowClass(
         {.name = "QuorvisField", .procedure = {}, .background = RGB(255, 255, 255), .icon = "FieldIcon"});
+    RegisterWindowClass(
+        {.name = GChartView::WindowClass, .procedure = {}, .icon = "#" + std::to_string(ID_CHART_WINDOW)});
 }
 
 void GTabrixApp::CreateDocTemplates()
@@ -227,6 +230,8 @@ void GTabrixApp::CreateDocTemplates()
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GTableView>(IDR_MAIN_MENU));
     m_templates[GTabrixView_Kind::Dimension] =
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GDimview>(IDS_DIMENSION_TEMPLATE));
+    m_templates[GTabrixView_Kind::Chart] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GChartView>(IDS_CHART_TEMPLATE));
 }
 
 // A data table has a dimension window where other files have a grid.

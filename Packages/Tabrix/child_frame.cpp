@@ -1,12 +1,20 @@
 #include "Packages/Tabrix/child_frame.h"
 
+#include "Packages/Tabrix/chart_view.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_windows.h"
 
 const CMessageMap& CChildFrame::Messages() const
 {
-    static const CMessageMap map{&CMDIChildWnd::Messages(), {On::Message(WM_ERASEBKGND, &CChildFrame::OnEraseBkgnd)}};
+    static const CMessageMap map{&CMDIChildWnd::Messages(),
+                                 {On::Message(WM_ERASEBKGND, &CChildFrame::OnEraseBkgnd),
+                                  On::Message(WM_GETMINMAXINFO, &CChildFrame::OnGetMinMaxInfo)}};
     return map;
+}
+
+void CChildFrame::OnGetMinMaxInfo(MINMAXINFO& info)
+{
+    if (dynamic_cast<GChartView*>(GetActiveView())) info.minimum = GChartView::LeastSize;
 }
 
 void CChildFrame::OnClose()

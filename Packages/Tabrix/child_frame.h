@@ -13,4 +13,5 @@ protected:
 
 private:
     bool OnEraseBkgnd(CDC&) { return true; } // the view covers it
+    void OnGetMinMaxInfo(MINMAXINFO& info);
 };

@@ -2,6 +2,7 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Srtdlg/srtdlg.h"
 #include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/chart_info.h"
 #include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_commands.h"
@@ -159,16 +160,19 @@ ErrorCode ChooseTimeSeriesOptions(GTabrixView& view)
     GLOG_TRY(model.SetTimeSeriesMode(settings.GetMode()));
     if (settings.GetMode() == GTscalc_Mode_ID::Convert) {
         GLOG_TRY(model.SetTimeSeriesTargetPeriodicity(settings.GetTargetPeriodicity()));
-        return model.SetTimeSeriesCalcType(settings.GetCalcType());
+        GLOG_TRY(model.SetTimeSeriesCalcType(settings.GetCalcType()));
+    } else {
+        if (settings.GetMode() == GTscalc_Mode_ID::MovingAverage)
+            GLOG_TRY(model.SetTimeSeriesPeriods(settings.GetPeriods()));
+        GLOG_TRY(model.SetTimeSeriesTargetPeriodicity(periodicity));
     }
-    if (settings.GetMode() == GTscalc_Mode_ID::MovingAverage)
-        GLOG_TRY(model.SetTimeSeriesPeriods(settings.GetPeriods()));
-    return model.SetTimeSeriesTargetPeriodicity(periodicity);
+    return ChartTimeSeriesChanged(model.GetLayout());
 }
 
 ErrorCode ChooseFiscalYear(GTabrixView& view)
 {
     int32_t month = view.GetModel()->GetTimeSeriesValue();
     GLOG_TRY(GFydlg_Run(month, &view));
-    return view.GetModel()->SetTimeSeriesValue(month);
+    GLOG_TRY(view.GetModel()->SetTimeSeriesValue(month));
+    return ChartTimeSeriesChanged(view.GetModel()->GetLayout());
 }

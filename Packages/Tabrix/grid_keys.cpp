@@ -1,4 +1,5 @@
 #include "Packages/Str/str.h"
+#include "Packages/Tabrix/chart_info.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/number_format.h"
 #include "Packages/Tabrix/table_view.h"
@@ -204,5 +205,6 @@ ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positi
     if (missing == 0 && (!ReadTypedNumber(text, value) || !value)) return 0;
     GLOG_TRY(GetModel()->SetCellValueAtPositions(*value, static_cast<uint8_t>(missing), positions));
     stored = true;
+    UpdateChartWindows(Layout(), true);
     return 0;
 }

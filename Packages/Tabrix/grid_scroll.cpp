@@ -1,3 +1,4 @@
+#include "Packages/Tabrix/chart_info.h"
 #include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_view.h"
@@ -145,6 +146,7 @@ ErrorCode GTableView::MoveCurrentCell(int32_t row, int32_t column, bool scrollIn
         RepaintCurrentCell(oldRow, oldColumn);
     for (GZview_Dimension& dimension : layout.aDimensions)
         dimension.nCurrentItem = dimension.GetCurrentItem();
+    UpdateChartWindows(layout, false);
     return 0;
 }
 

@@ -285,6 +285,7 @@ ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
     GLOG_TRY(SetCaption());
     GLOG_TRY(application->SetApplicationName());
     GLOG_TRY(ForEachView(*this, [&](GTabrixView& view) -> ErrorCode {
+        if (view.GetKind() == GTabrixView_Kind::Chart) view.Invalidate(false);
         if (!view.OwnsTable()) return 0;
         bool hasLanguage = false;
         if (view.GetModel()->GetLanguage() != language) GLOG_TRY(view.GetModel()->HasLanguage(language, hasLanguage));

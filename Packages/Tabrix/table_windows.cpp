@@ -2,6 +2,7 @@
 
 #include "Packages/Langm/langm.h"
 #include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/chart_info.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
 #include "Platform/Base/path.h"
@@ -57,6 +58,7 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
             }
         dimension.nCurrentItem = dimension.GetCurrentItem();
     }
+    UpdateChartWindows(*layout, flags & RefreshCharts);
     return 0;
 }
 

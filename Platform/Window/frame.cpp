@@ -161,7 +161,7 @@ static void SetIcon(QWidget& widget, const CWnd& window)
     const auto& windowClass = window.GetImpl()->windowClass;
     QIcon icon;
     if (windowClass && !windowClass->icon.empty())
-        for (const int size : {16, 32, 48, 64, 128})
+        for (const int size : {16, 20, 32, 40, 48, 64, 128})
             if (const CBitmap picture = CBitmap::LoadIcon(std::string_view(windowClass->icon), size);
                 picture.GetSize().cx == size)
                 icon.addPixmap(ToPixmap(picture));

@@ -38,6 +38,7 @@ TEST_F(Dialogs, TemplatesHaveRoomForTheirTexts)
                 }
                 if ((kind != "BUTTON" && kind != "STATIC") || control.text.IsEmpty()) continue;
                 const uint32_t type = control.style & 0xF;
+                if (kind == "BUTTON" && type == BS_OWNERDRAW) continue; // its text is a name, not what it shows
                 const int edge = kind == "STATIC" ? 0 : type == 7 ? GroupEdge : type >= 2 ? CheckBox : ButtonEdge;
                 const int width = control.width * units.cx / 400 - edge, height = control.height * units.cy / 400;
                 CRect text{0, 0, width, 0};

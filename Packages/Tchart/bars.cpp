@@ -1,0 +1,86 @@
+#include "Packages/Tchart/shapes_p.h"
+
+#include <cmath>
+
+namespace {
+
+struct Bar
+{
+    double middle, width; // pixels along the category axis
+    double from, to;      // values
+    double behind = 0;    // pixels
+};
+
+// Top and side of a box that has depth, at 45 degrees.
+void AddDepth(PTChart_Shapes& shapes, const CRect& front, double depth, const TChart_Style& style, CPen pen,
+              TChart_Hit hit)
+{
+    const double left = front.left, top = front.top, right = front.right, bottom = front.bottom;
+    const auto face = [&](CFinePoint a, CFinePoint b, double shade) {
+        shapes.push_back({.form = PTChart_Shape::Polygon,
+                          .points = {a, b, {b.x + depth, b.y - depth}, {a.x + depth, a.y - depth}},
+                          .pen = pen,
+                          .brush = PTChart_Brush(style, shade),
+                          .hit = hit});
+    };
+    face({left + 0.5, top + 0.5}, {right - 0.5, top + 0.5}, 0.35);
+    face({right - 0.5, top + 0.5}, {right - 0.5, bottom - 0.5}, -0.25);
+}
+
+void AddBar(PTChart_Shapes& shapes, const PTChart_Plot& plot, const Bar& bar, size_t category, size_t series)
+{
+    constexpr double LeastWithBorder = 5, LeastDepth = 1;
+    const double from = plot.Held(bar.from), to = plot.Held(bar.to);
+    if (from == to && bar.from != bar.to) return; // outside the scale
+    const double width = std::max(1.0, std::floor(bar.width)), begin = std::round(bar.middle - width / 2); // all alike
+    CRect box = plot.Box(begin, begin + width, plot.Across(from), plot.Across(to));
+    const auto behind = static_cast<int>(std::lround(bar.behind));
+    box.OffsetRect(behind, -behind);
+    const TChart_Style& style = plot.picture.styles[series];
+    const bool inStack = plot.picture.kind.flags & TChart_Stacked; // there a thin one is known by its colour alone
+    const bool thin = (inStack ? std::min(box.Width(), box.Height()) : width) < LeastWithBorder;
+    const CPen pen = thin ? NULL_PEN : PTChart_BorderPen(style);
+    const TChart_Hit hit{TChart_Hit::Series, category, series};
+    if (plot.depth >= LeastDepth) AddDepth(shapes, box, plot.depth, style, pen, hit);
+    shapes.push_back({.box = box, .pen = pen, .brush = PTChart_Brush(style), .hit = hit});
+}
+
+// What is nearer comes later: series from the back, categories from the left or from below.
+void AddDeepBars(PTChart_Shapes& shapes, const PTChart_Plot& plot)
+{
+    const TChart_Picture& picture = plot.picture;
+    const size_t count = picture.GetCategoryCount();
+    for (size_t series = picture.series; series-- > 0;)
+        for (size_t n = 0; n < count; ++n) {
+            const size_t category = plot.horizontal ? count - 1 - n : n;
+            if (const double value = picture.GetValue(category, series); value != TChart_Missing)
+                AddBar(shapes, plot,
+                       {plot.Along(static_cast<double>(category + 1)), picture.barWidth * plot.unit, 0, value,
+                        plot.depth * static_cast<double>(series)},
+                       category, series);
+        }
+}
+
+} // namespace
+
+void PTChart_AddBars(PTChart_Shapes& shapes, const PTChart_Plot& plot)
+{
+    const TChart_Picture& picture = plot.picture;
+    if (picture.kind.HasDepth()) return AddDeepBars(shapes, plot);
+    const bool stacked = picture.kind.flags & TChart_Stacked;
+    const double abreast = stacked ? 1 : static_cast<double>(picture.series);
+    const double exact = picture.barWidth * plot.unit / abreast, width = exact > 1 ? std::floor(exact) : exact;
+    for (size_t category = 0; category < picture.GetCategoryCount(); ++category) {
+        const double middle = plot.Along(static_cast<double>(category + 1));
+        double above = 0, below = 0; // stacks grow both ways from 0
+        for (size_t series = 0; series < picture.series; ++series) {
+            const double value = picture.GetValue(category, series);
+            if (value == TChart_Missing) continue;
+            double& sum = value < 0 ? below : above;
+            const double shift = (static_cast<double>(series) - (abreast - 1) / 2) * width;
+            AddBar(shapes, plot, stacked ? Bar{middle, width, sum, sum + value} : Bar{middle + shift, width, 0, value},
+                   category, series);
+            sum += value;
+        }
+    }
+}

@@ -1,0 +1,194 @@
+#include "Packages/Tchart/shapes_p.h"
+
+#include <cmath>
+
+static PTChart_Shapes MakeShapes(const TChart_Picture& picture)
+{
+    PTChart_Shapes shapes;
+    if (picture.values.empty()) return shapes;
+    shapes.reserve(picture.values.size() + 100);
+    if (picture.kind.IsPie()) {
+        PTChart_AddPie(shapes, picture);
+    } else {
+        const PTChart_Plot plot(picture);
+        shapes.plot = plot.rect;
+        shapes.plot.InflateRect(1, 1); // a line on the edge is whole
+        PTChart_AddGrid(shapes, plot);
+        if (picture.kind.HasBars()) PTChart_AddBars(shapes, plot);
+        PTChart_AddZero(shapes, plot);
+        if (!picture.kind.HasBars()) PTChart_AddLines(shapes, plot);
+        PTChart_AddAxes(shapes, plot);
+    }
+    for (size_t n = 0; n < picture.texts.size(); ++n) {
+        const TChart_Text& text = picture.texts[n];
+        shapes.AddText(text.text, text.at, text.alignment, text.font, picture.size.cx - 2 * PTChart_Gap,
+                       {.part = TChart_Hit::Text, .text = n});
+    }
+    PTChart_AddLegend(shapes, picture);
+    return shapes;
+}
+
+// ---- drawing -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Pixels of the window become units of the context.
+class Painter
+{
+public:
+    Painter(CDC& dc, CPoint origin, double zoom) : m_dc(dc), m_origin(origin), m_zoom(zoom) {}
+
+    void Draw(const PTChart_Shapes& shapes)
+    {
+        m_dc.SaveDC();
+        m_dc.SetBkColor(PTChart_White);
+        for (const PTChart_Shape& shape : shapes) {
+            if (shape.cut) {
+                m_dc.SaveDC();
+                m_dc.IntersectClipRect(Place(shapes.plot));
+            }
+            Draw(shape);
+            if (shape.cut) m_dc.RestoreDC();
+        }
+        m_dc.RestoreDC();
+    }
+
+    CRect Place(const CRect& box) const
+    {
+        return {m_origin.x + Length(box.left), m_origin.y + Length(box.top), m_origin.x + Length(box.right),
+                m_origin.y + Length(box.bottom)};
+    }
+
+private:
+    int Length(int pixels) const { return static_cast<int>(std::lround(pixels * m_zoom)); }
+
+    void Draw(const PTChart_Shape& shape)
+    {
+        m_dc.SetBkMode(shape.form == PTChart_Shape::Text ? TRANSPARENT : OPAQUE); // hatches lie on white
+        if (shape.form == PTChart_Shape::Box) return DrawBox(shape);
+        if (shape.form == PTChart_Shape::Text) return DrawText(shape);
+        m_points.clear();
+        for (const CFinePoint point : shape.points)
+            m_points.push_back({m_origin.x + point.x * m_zoom, m_origin.y + point.y * m_zoom});
+        m_dc.SelectObject(CPen{shape.pen.style, std::max(1, Length(shape.pen.width)), shape.pen.color});
+        m_dc.SelectObject(shape.brush);
+        if (shape.form == PTChart_Shape::Line) m_dc.FineLine(m_points);
+        if (shape.form == PTChart_Shape::Polygon) m_dc.FinePolygon(m_points);
+    }
+
+    void DrawBox(const PTChart_Shape& shape)
+    {
+        CRect inner = shape.box;
+        if (shape.pen.style != PS_NULL) {
+            m_dc.FillSolidRect(Place(inner), shape.pen.color);
+            inner.DeflateRect(1, 1);
+        }
+        if (!inner.IsRectEmpty()) m_dc.FillRect(Place(inner), shape.brush);
+    }
+
+    void DrawText(const PTChart_Shape& shape)
+    {
+        CFont font = shape.font->ToFont();
+        font.points *= m_zoom * 96 / m_dc.GetDotsPerInch();
+        font.escapement = shape.upwards ? 900 : 0;
+        m_dc.SelectObject(font);
+        m_dc.SetTextColor(TChart_ColourFromIndex(shape.font->colour));
+        m_dc.SetTextAlign(shape.alignment | TA_TOP);
+        const CRect box = Place(shape.box);
+        const CPoint middle = box.CenterPoint();
+        if (shape.upwards) return m_dc.TextOut(box.left, middle.y, shape.text);
+        m_dc.TextOut(shape.alignment == TA_CENTER  ? middle.x
+                     : shape.alignment == TA_RIGHT ? box.right
+                                                   : box.left,
+                     box.top, shape.text);
+    }
+
+    CDC& m_dc;
+    CPoint m_origin;
+    double m_zoom;
+    std::vector<CFinePoint> m_points;
+};
+
+} // namespace
+
+void TChart_Draw(CDC& dc, const CRect& target, const TChart_Picture& picture)
+{
+    const CSize size = picture.size;
+    if (size.cx <= 0 || size.cy <= 0) return;
+    const double zoom = std::min(1.0 * target.Width() / size.cx, 1.0 * target.Height() / size.cy);
+    Painter painter(dc, {target.left + static_cast<int>(target.Width() - zoom * size.cx) / 2, target.top}, zoom);
+    const CRect all = painter.Place({0, 0, size.cx, size.cy});
+    dc.SaveDC();
+    dc.IntersectClipRect(all);
+    dc.FillSolidRect(all, PTChart_White);
+    painter.Draw(MakeShapes(picture));
+    dc.RestoreDC();
+}
+
+void TChart_DrawKey(CDC& dc, const CRect& place, TChart_Type type, const TChart_Style& style)
+{
+    PTChart_Shapes shapes;
+    shapes.AddKey(place, type, style, {});
+    Painter(dc, {}, 1).Draw(shapes);
+}
+
+// ---- hitting -------------------------------------------------------------------------------------------------------
+
+static constexpr int REACH = 4; // pixels around a line or a marker
+
+static double Distance(CFinePoint point, CFinePoint a, CFinePoint b)
+{
+    const double dx = b.x - a.x, dy = b.y - a.y, square = dx * dx + dy * dy;
+    const double share = square > 0 ? std::clamp(((point.x - a.x) * dx + (point.y - a.y) * dy) / square, 0.0, 1.0) : 0;
+    return std::hypot(point.x - a.x - share * dx, point.y - a.y - share * dy);
+}
+
+static bool IsInside(CFinePoint point, std::span<const CFinePoint> outline)
+{
+    bool inside = false;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const CFinePoint a = outline[i], b = outline[(i + 1) % outline.size()];
+        inside ^= (a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y);
+    }
+    return inside;
+}
+
+static bool Touches(const PTChart_Shape& shape, CPoint pixel, int reach)
+{
+    if (shape.points.empty()) {
+        CRect box = shape.box;
+        box.InflateRect(reach, reach);
+        return box.PtInRect(pixel);
+    }
+    const CFinePoint point{pixel.x + 0.5, pixel.y + 0.5};
+    for (size_t i = 1; reach > 0 && i < shape.points.size(); ++i)
+        if (Distance(point, shape.points[i - 1], shape.points[i]) <= reach + shape.pen.width / 2) return true;
+    return shape.form == PTChart_Shape::Polygon && IsInside(point, shape.points);
+}
+
+static size_t NearestCategory(const PTChart_Shapes& shapes, size_t seriesCount, size_t series, CPoint pixel)
+{
+    size_t nearest = series;
+    double least = std::numeric_limits<double>::max();
+    for (size_t i = series; i < shapes.points.size(); i += seriesCount) {
+        const std::optional<CFinePoint>& point = shapes.points[i];
+        if (!point) continue;
+        const double distance = std::hypot(point->x - pixel.x - 0.5, point->y - pixel.y - 0.5);
+        if (distance < least) least = distance, nearest = i;
+    }
+    return nearest / seriesCount;
+}
+
+TChart_Hit TChart_HitTest(const TChart_Picture& picture, CPoint point)
+{
+    const PTChart_Shapes shapes = MakeShapes(picture);
+    for (auto shape = shapes.rbegin(); shape != shapes.rend(); ++shape) {
+        TChart_Hit hit = shape->hit;
+        const bool hasPoints = hit.part == TChart_Hit::Series && !shapes.points.empty();
+        if (hit.part == TChart_Hit::Nothing || (shape->cut && !shapes.plot.PtInRect(point))) continue;
+        if (!Touches(*shape, point, hasPoints ? REACH : 0)) continue;
+        if (hasPoints) hit.category = NearestCategory(shapes, picture.series, hit.series, point);
+        return hit;
+    }
+    return {};
+}

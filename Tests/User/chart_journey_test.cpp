@@ -1,0 +1,352 @@
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/chart_view.h"
+#include "Packages/Tabrix/table_windows.h"
+#include "Platform/Base/settings.h"
+#include "Tests/Packages/Gpctrl/pdf.h"
+#include "Tests/User/program.h"
+
+#include <fstream>
+
+namespace {
+
+constexpr int32_t INDUSTRY = 0, MONTH = 1;    // of unemployment.qvt
+constexpr int32_t SEX = 0, AGE = 1, YEAR = 2; // of population.qvt
+constexpr const char* SECTION = "Chart Options";
+
+using Position = GZview_PositionIndex;
+
+class Charts : public Journey
+{
+protected:
+    ~Charts() override
+    {
+        Settings::Set(GPrefs_IniPath, SECTION, "ChartType", "BarGraph");
+        Settings::Set(GPrefs_IniPath, SECTION, "GroupChartType", "GroupBars");
+        Settings::Set(GPrefs_IniPath, SECTION, "Footnote", "True");
+    }
+
+    GZview_View& Model() const { return *m_grid->GetModel(); }
+    const GZview_Dimension& Dimension(int32_t dimension) const { return Model().GetLayout().Dimension(dimension); }
+    void Select(int32_t dimension, int32_t first, int32_t last)
+    {
+        EXPECT_EQ(Model().SetCurrentDimension(dimension), 0u);
+        EXPECT_EQ(Model().SetCurrentPosition(dimension, Position(first)), 0u);
+        EXPECT_EQ(Model().SelectRange(dimension, Position(first), Position(last)), 0u);
+    }
+    void OpenChart()
+    {
+        Drive::Choose(Main(), ID_CHART_WINDOW);
+        m_chart = &dynamic_cast<GChartView&>(*Main().GetActiveView());
+        Drive::Choose(Main(), ID_TILE_HORIZONTALLY);
+    }
+    // Three ages in two years.
+    void OpenPopulation()
+    {
+        m_grid = &Open("population.qvt");
+        Select(AGE, 2, 4);
+        Select(YEAR, 5, 6);
+        OpenChart();
+    }
+    void ChooseType(UINT button)
+    {
+        Drive::AnswerNext([&](CDialog& dialog) { Drive::DoubleClick(dialog.Item(button), {10, 10}); });
+        Drive::Choose(Main(), ID_CHART_OPTIONS);
+    }
+
+    const TChart_Picture& Shown() const { return Drive::Settle(), m_chart->GetPicture(); }
+    CRect Plot() const { return Shown().plot.ToPixels(Shown().size); }
+    CPoint Find(TChart_Hit::Part part, size_t category = 0, size_t series = 0) const
+    {
+        const TChart_Picture& picture = Shown();
+        for (int y = picture.size.cy - 1; y >= 0; y -= 7)
+            for (int x = 0; x < picture.size.cx; x += 13)
+                if (const TChart_Hit hit = TChart_HitTest(picture, {x, y});
+                    hit.part == part && hit.category == category && hit.series == series)
+                    return {x, y};
+        ADD_FAILURE() << "there is no such part";
+        return {};
+    }
+    double Cell(std::vector<int32_t> positions) const
+    {
+        std::vector<std::span<const int32_t>> items;
+        for (int32_t dimension = 0; dimension < std::ssize(positions); ++dimension) {
+            positions[dimension] = Dimension(dimension).GetItemAt(Position(positions[dimension]));
+            items.emplace_back(&positions[dimension], 1);
+        }
+        double value = 0;
+        uint8_t missing = 0;
+        EXPECT_EQ(
+            GFocal_GetCellValues(Model().GetTable(), Model().CopyTimeSeriesSettings(), items, {&value, 1}, &missing),
+            0u);
+        return value;
+    }
+    static void ExpectRefusal(UINT command, const char* words)
+    {
+        Drive::AnswerNext(IDOK);
+        Drive::Choose(Main(), command);
+        EXPECT_TRUE(Holds(Drive::LastMessage().Bytes(), words));
+    }
+    static void Keep(const std::string& name, const std::string& bytes)
+    {
+        if (const char* const folder = std::getenv("TABVUE_PICTURES"))
+            std::ofstream(std::string(folder) + "/" + name) << bytes;
+    }
+
+    GTableView* m_grid = nullptr;
+    GChartView* m_chart = nullptr;
+};
+
+} // namespace
+
+TEST_F(Charts, FromAnIndustryToAReport)
+{
+    m_grid = &Open("unemployment.qvt");
+    Select(INDUSTRY, 2, 2);
+    OpenChart();
+    ASSERT_EQ(std::ssize(Shown().values), Dimension(MONTH).GetPositionCount());
+    EXPECT_EQ(Shown().texts[0].text, "Industry: Mining and extraction");
+
+    Drive::Press(*m_grid, "Down");
+    EXPECT_EQ(Shown().texts[0].text, "Industry: Construction");
+    EXPECT_EQ(Shown().values[100], Cell({3, 100}));
+    Picture(Main(), "chart_beside_grid");
+
+    Drive::Click(*m_chart,
+                 {Plot().left + static_cast<int>(Plot().Width() * 101 / Shown().categoryEnd), Plot().bottom - 5});
+    EXPECT_EQ(Dimension(MONTH).nCurrentPosition, 100);
+    const GZview_Layout& layout = Model().GetLayout();
+    EXPECT_EQ(layout.nCurrentColumn, 100);
+    EXPECT_TRUE(layout.nFirstColumn <= 100 && 100 < layout.nFirstColumn + layout.nVisibleColumns);
+    Drive::Type(*m_grid, "2");
+    Drive::Press(*CWnd::GetFocus(), "5 0 0 Tab");
+    EXPECT_EQ(Shown().values[100], 2500);
+
+    Main().MDIActivate(dynamic_cast<CMDIChildWnd&>(*m_chart->GetParentFrame()));
+    Drive::AnswerNext([&](CDialog& dialog) {
+        EXPECT_FALSE(dialog.Item(IDC_CHART_STACKS).IsWindowEnabled());
+        for (const char* const key : {"Down", "Down"})
+            Drive::Press(*CWnd::GetFocus(), key);
+        Picture(dialog, "chart_options");
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_CHART_OPTIONS);
+    EXPECT_EQ(Shown().kind, TChart_Kind{TChart_Type::Line});
+
+    Drive::AnswerNext([&](CDialog& dialog) {
+        dialog.Item(IDC_AXIS_MINIMUM).SetWindowText("1e999");
+        Drive::AnswerNext(IDOK);
+        Drive::ClickItem(dialog, IDOK);
+        EXPECT_TRUE(Holds(Drive::LastMessage().Bytes(), "not a number"));
+        dialog.Item(IDC_AXIS_MINIMUM).SetWindowText("3000");
+        dialog.Item(IDC_AXIS_MAXIMUM).SetWindowText("");
+        dialog.Item(IDC_AXIS_STEP).SetWindowText("-500,0");
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::DoubleClick(*m_chart, {Plot().left, Plot().top + 10});
+    EXPECT_EQ(Shown().scale.GetTicks(), (std::vector<double>{0, 500, 1000, 1500, 2000, 2500, 3000}));
+
+    Drive::Press(*m_chart, "Ctrl+Insert");
+    const std::string drawing = Drive::Copied("image/svg+xml"), pixels = Drive::Copied("image/png");
+    EXPECT_TRUE(Holds(drawing, "Industry: Construction"));
+    EXPECT_TRUE(Holds(drawing, ">2.500<"));
+    ASSERT_GT(pixels.size(), 24u);
+    EXPECT_EQ(static_cast<uint8_t>(pixels[18]) * 256 + static_cast<uint8_t>(pixels[19]), 2 * Shown().size.cx);
+    Keep("chart_copied.svg", drawing);
+    Keep("chart_copied.png", pixels);
+
+    CPrintSetup::Current() = {};
+    CPrintSetup::Current().SetPrinter({});
+    Drive::AnswerNext(IDOK); // the printer, then the file
+    Drive::AnswerNext(IDOK);
+    Drive::Choose(Main(), ID_PRINT);
+    const std::vector<std::string> pages = ReadPdfPages(Path("unemployment.pdf"));
+    ASSERT_EQ(pages.size(), 1u);
+    for (const char* const text : {"Industry: Construction", "3.000", "Month", "unemployment.qvt"})
+        EXPECT_TRUE(Holds(pages[0], text));
+    Keep("chart_printed.pdf", OutputOf("cat '" + Path("unemployment.pdf") + "'"));
+
+    m_grid->GetParentFrame()->SendMessage(WM_CLOSE);
+    Drive::Settle();
+    EXPECT_EQ(Main().MDIGetActive(), nullptr);
+}
+
+TEST_F(Charts, SeriesAreSwappedClickedAndFollowedInTheLinkedDimensions)
+{
+    OpenPopulation();
+    EXPECT_EQ(Shown().values, (std::vector{Cell({0, 2, 5}), Cell({0, 3, 5}), Cell({0, 4, 5}), Cell({0, 2, 6}),
+                                           Cell({0, 3, 6}), Cell({0, 4, 6})}));
+    Drive::Click(*m_chart, Find(TChart_Hit::Series, 1, 2));
+    EXPECT_EQ(std::pair(Dimension(AGE).nCurrentPosition, Dimension(YEAR).nCurrentPosition),
+              std::pair(Position(4), Position(6)));
+    EXPECT_EQ(Model().GetCurrentDimension(), AGE);
+
+    Drive::ChooseNext(ID_CHART_SWAP);
+    Drive::Click(*m_chart, {5, 5}, MK_RBUTTON);
+    EXPECT_EQ(Shown().legend, (std::vector<CString>{"1900", "1910"}));
+    EXPECT_EQ(Shown().values[1], Cell({0, 2, 6}));
+
+    const auto link = [](UINT button) {
+        Drive::AnswerNext([&](CDialog& dialog) {
+            EXPECT_FALSE(dialog.Item(IDC_CHART_LINK_FIRST + AGE).IsWindowEnabled());
+            Drive::ClickItem(dialog, button);
+            Drive::ClickItem(dialog, IDOK);
+        });
+        Drive::Choose(Main(), ID_CHART_LINKS);
+    };
+    link(IDC_CHART_LINK_NONE);
+    Drive::Click(*m_chart, {Shown().size.cx / 2, 10});
+    ASSERT_EQ(Model().GetCurrentDimension(), SEX);
+    Drive::Choose(Main(), ID_NEXT_POSITION);
+    EXPECT_EQ(Shown().texts[0].text, "Sex: Both sexes");
+    link(IDC_CHART_LINK_ALL);
+    EXPECT_EQ(Shown().texts[0].text, "Sex: Men");
+    EXPECT_EQ(Shown().values[1], Cell({1, 2, 6}));
+
+    Drive::Choose(Main(), ID_NEXT_LANGUAGE);
+    EXPECT_EQ(Shown().texts[0].text, "Sexe\xA0: Hommes");
+}
+
+TEST_F(Charts, ASelectedItemStaysUntilTheCurrentOneMoves)
+{
+    m_grid = &Open("unemployment.qvt");
+    Select(INDUSTRY, 3, 3);
+    ASSERT_EQ(Model().SetCurrentPosition(INDUSTRY, Position(7)), 0u);
+    OpenChart();
+    ASSERT_EQ(RefreshTableWindow(m_grid, RefreshAll), 0u);
+    EXPECT_EQ(Shown().texts[0].text, "Industry: Construction");
+}
+
+TEST_F(Charts, DimensionsAreDroppedOnThePlotOrBelowIt)
+{
+    OpenPopulation();
+    const auto drop = [&](int32_t dimension, CPoint where) {
+        ASSERT_EQ(Model().SetCurrentDimension(dimension), 0u);
+        GDrgobj_Object object;
+        ASSERT_EQ(object.SetDimension("any"), 0u);
+        object.SetExtra(m_grid->GetDocument());
+        Drive::Move(*m_chart, where);
+        EXPECT_EQ(m_chart->SendMessage(GDrgobj_Message::MouseMove, 0, PointerParam(&object)),
+                  static_cast<LRESULT>(GDrgobj_Cursor::DimensionDrop));
+        m_chart->SendMessage(GDrgobj_Message::ButtonUp, 0, PointerParam(&object));
+    };
+    const auto below = [&] { return CPoint{Plot().CenterPoint().x, Plot().bottom + 10}; };
+    drop(AGE, below()); // the series
+    drop(YEAR, Plot().CenterPoint());
+    EXPECT_EQ(std::pair(Shown().title, Shown().series), std::pair(CString("Year"), size_t{3}));
+
+    Select(AGE, 0, 20);
+    Drive::AnswerNext(IDOK);
+    drop(AGE, Plot().CenterPoint());
+    EXPECT_TRUE(Holds(Drive::LastMessage().Bytes(), "20 series"));
+    EXPECT_EQ(Shown().series, 3u);
+
+    drop(SEX, Plot().CenterPoint()); // without a selection
+    EXPECT_EQ(std::pair(Shown().kind.type, Shown().series), std::pair(TChart_Type::Bars, size_t{1}));
+    drop(AGE, below());
+    EXPECT_EQ(std::pair(Shown().title, Shown().values.size()), std::pair(CString("Age"), size_t{21}));
+}
+
+TEST_F(Charts, TheLegendIsDraggedAndEveryElementHasItsDialog)
+{
+    OpenPopulation();
+    Drive::Drag(*m_chart, Find(TChart_Hit::Legend), {Plot().CenterPoint().x, 2});
+    EXPECT_LE(Shown().legendFrame.bottom, Shown().plot.top);
+    const CPoint inside = Plot().CenterPoint();
+    Drive::Drag(*m_chart, Find(TChart_Hit::Legend), inside);
+    EXPECT_EQ(Shown().legendFrame.ToPixels(Shown().size).TopLeft(), inside);
+
+    const auto edit = [&](CPoint point, UINT list, int place, UINT button = IDOK) {
+        Drive::AnswerNext([&](CDialog& dialog) {
+            dialog.Item<CComboBox>(list).SetCurSel(place);
+            Picture(dialog, "chart_element_" + std::to_string(list));
+            Drive::ClickItem(dialog, button);
+        });
+        Drive::DoubleClick(*m_chart, point);
+    };
+    edit(Find(TChart_Hit::Legend), IDC_CHART_FONT_COLOUR, 23);
+    EXPECT_EQ(std::pair(Shown().legendFont.colour, Shown().legendFont.points), std::pair(23, 10.0));
+    edit(Find(TChart_Hit::Series, 0, 1), IDC_BAR_FILL, 12);
+    edit(Find(TChart_Hit::Series, 0, 1), IDC_BAR_FILL, 3, IDCANCEL);
+    EXPECT_EQ(Shown().styles[1].fill, TChart_ColourFromIndex(12));
+    ChooseType(IDC_CHART_STACKED_LINES);
+    edit(Find(TChart_Hit::Series, 0, 2), IDC_LINE_STYLE, PS_DOT);
+    EXPECT_EQ(Shown().styles[2].lineStyle, PS_DOT);
+    ChooseType(IDC_CHART_MARKER_LINES);
+    edit(Find(TChart_Hit::Series), IDC_MARKED_MARKER, 7);
+    EXPECT_EQ(Shown().styles[0].marker, TChart_Marker::Diamond);
+    ChooseType(IDC_CHART_POINTS);
+    edit(Find(TChart_Hit::Series), IDC_POINT_COLOUR, 6);
+    EXPECT_EQ(Shown().styles[0].markerColour, 6);
+
+    Model().ClearSelection(AGE);
+    Select(AGE, 2, 2);
+    OpenChart();
+    ChooseType(IDC_CHART_PIE);
+    edit(Find(TChart_Hit::Series, 1), IDC_SLICE_EXPLODE, 3);
+    EXPECT_EQ(Shown().styles[1].explode, 0.3);
+}
+
+TEST_F(Charts, DefaultsAreKeptForEachKindAndOddOnesDoNoHarm)
+{
+    OpenPopulation();
+    Drive::AnswerNext([](CDialog& dialog) {
+        Drive::ClickItem(dialog, IDC_CHART_H_STACKS);
+        Drive::ClickItem(dialog, IDC_CHART_FOOTNOTE);
+        Picture(dialog, "chart_options_series");
+        Drive::ClickItem(dialog, IDC_CHART_AS_DEFAULT);
+    });
+    Drive::Choose(Main(), ID_CHART_OPTIONS);
+    EXPECT_EQ(Settings::Get(GPrefs_IniPath, SECTION, "GroupChartType", ""), "HStackedBars");
+    OpenChart();
+    EXPECT_EQ(Shown().kind.flags, TChart_Stacked | TChart_Horizontal);
+    EXPECT_EQ(Shown().texts.size(), 1u);
+
+    for (const auto& [name, type] :
+         {std::pair("lineplot", TChart_Type::Line), std::pair("Radar", TChart_Type::GroupBars),
+          std::pair("PieChart", TChart_Type::GroupBars)}) {
+        Settings::Set(GPrefs_IniPath, SECTION, "GroupChartType", name);
+        OpenChart();
+        EXPECT_EQ(Shown().kind, TChart_Kind{type}) << name;
+    }
+}
+
+TEST_F(Charts, TooMuchIsRefusedBeforeAWindowOpens)
+{
+    m_grid = &Open("population.qvt");
+    Select(AGE, 0, 20);
+    ExpectRefusal(ID_CHART_WINDOW, "20 series");
+    EXPECT_EQ(m_grid->GetDocument()->GetViews().size(), 1u);
+    EXPECT_EQ(CheckChartCounts(1, 8000), 0u);
+    for (const auto& [series, categories] : {std::pair(1, 8001), std::pair(20, 500)}) {
+        Drive::AnswerNext(IDOK);
+        EXPECT_EQ(CheckChartCounts(series, categories), ERROR_CANCELLED);
+    }
+
+    Model().ClearSelection(AGE);
+    for (int n = 0; n < 8; ++n)
+        OpenChart();
+    EXPECT_EQ(Shown().values.size(), 1u); // the current cell
+    EXPECT_FALSE(Drive::Shown(Main(), ID_CHART_SWAP).m_enabled);
+    EXPECT_FALSE(Drive::Shown(Main(), ID_CHART_WINDOW).m_enabled);
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+}
+
+TEST_F(Charts, DeletedItemsLeaveTheChartAndTheLastTakesItAlong)
+{
+    OpenPopulation();
+    const auto remove = [&](int32_t dimension, int32_t position) {
+        Model().ClearSelection(dimension);
+        Select(dimension, position, position);
+        ASSERT_EQ(Model().DeleteSelectedItems(dimension), 0u);
+        ASSERT_EQ(RefreshTableWindow(m_grid, RefreshAll), 0u);
+        Drive::Settle();
+    };
+    const COLORREF third = Shown().styles[2].fill;
+    remove(AGE, 3);
+    EXPECT_EQ(Shown().legend, (std::vector<CString>{"0 to 4", "10 to 14"}));
+    EXPECT_EQ(Shown().styles[1].fill, third);
+    remove(YEAR, 5);
+    EXPECT_EQ(Shown().values, (std::vector{Cell({0, 2, 5}), Cell({0, 3, 5})}));
+    remove(YEAR, 5);
+    EXPECT_EQ(m_grid->GetDocument()->GetViews().size(), 1u);
+}
