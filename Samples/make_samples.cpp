@@ -2,6 +2,7 @@
 // them.
 
 #include "Packages/Focal/focal.h"
+#include "Packages/Focal/mapdata.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
 
@@ -11,6 +12,7 @@
 #include <fstream>
 #include <map>
 #include <set>
+#include <sstream>
 #include <stdexcept>
 
 namespace {
@@ -55,6 +57,7 @@ public:
     {
         for (const GLang_ID language : LANGUAGES)
             Must(GFocal_AddLanguage(m_table, language), "language");
+        m_folder = std::filesystem::path(path).parent_path();
         std::ifstream file(path);
         for (std::string line; std::getline(file, line);)
             if (!line.empty()) Must(DefineLine(Split(line, '|')), CString::FromUtf8(line));
@@ -107,6 +110,8 @@ private:
         if (word == "category") return EachLanguage(parts, 1, GFocal_SetCategory);
         if (word == "keywords") return EachLanguage(parts, 1, GFocal_SetKeywords);
         if (word == "note") return EachLanguage(parts, 1, GFocal_SetFileNotes);
+        if (word == "decimals") return GFocal_SetDecimals(m_table, std::atoi(parts[1].c_str()));
+        if (word == "map") return DrawMap(parts[1], m_folder / parts[2].Bytes());
         if (word == "missing") return AddMissing(parts);
         if (word == "footnote") return AddFootnote(parts);
         if (word == "dimension" || word == "months") return AddDimension(parts);
@@ -174,6 +179,34 @@ private:
         for (size_t i = 0; i < std::size(LANGUAGES); ++i)
             GLOG_TRY(GFocal_SetItemFieldText(m_table, Last(), dimension.labels[i], m_lastItem, parts[2 + i]));
         if (parts[0] == "group") dimension.groups.emplace_back(m_lastItem, Split(parts[4].ToUtf8(), ' '));
+        return 0;
+    }
+
+    // Each point but the first of a polygon is told as the step from the one before.
+    static std::vector<GPoint_Point> ReadPoints(const CString& text)
+    {
+        std::vector<GPoint_Point> points;
+        std::istringstream numbers(text.Bytes());
+        for (int32_t x = 0, y = 0, right = 0, up = 0; numbers >> right >> up;)
+            points.emplace_back(x += right, y += up);
+        return points;
+    }
+
+    // A line for each area: its code, the place of its label, its polygons.
+    ErrorCode DrawMap(const CString& owner, const std::filesystem::path& outlines)
+    {
+        const std::map<CString, int32_t>& items = m_dimensions.back().items;
+        std::ifstream file(outlines);
+        for (std::string line; std::getline(file, line);) {
+            const Texts parts = Split(line, '|');
+            GFocal_MapPolygons polygons;
+            std::transform(parts.begin() + 2, parts.end(), std::back_inserter(polygons), ReadPoints);
+            GLOG_TRY(GFocal_DrawMapArea(m_table, Last(), items.at(owner), items.at(parts[0]),
+                                        ReadPoints(parts[1]).at(0), polygons));
+        }
+        GLOG_TRY(GFocal_LinkMapFile(m_table, Last(), ""));
+        for (const auto& [code, item] : items)
+            GLOG_TRY(GFocal_SetItemMapIndex(m_table, Last(), item, item));
         return 0;
     }
 
@@ -261,6 +294,7 @@ private:
     };
 
     GFocal_Handle m_table = GFOCAL_NO_TABLE;
+    std::filesystem::path m_folder; // of the definition
     std::vector<Dimension> m_dimensions;
     std::vector<int32_t> m_columns, m_rows, m_layers;
     std::map<int32_t, uint8_t> m_footnotes;

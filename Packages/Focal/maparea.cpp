@@ -1,3 +1,4 @@
+#include "Packages/Focal/mapdata.h"
 #include "Packages/Focal/maps_p.h"
 
 namespace {
@@ -17,6 +18,14 @@ void CountCrossings(const PFocal_MapPolygon& polygon, const GPoint_Point& point,
 }
 
 } // namespace
+
+bool GFocal_MapAreaContains(const GFocal_MapPolygons& polygons, const GPoint_Point& point)
+{
+    bool inside = false;
+    for (const PFocal_MapPolygon& polygon : polygons)
+        CountCrossings(polygon, point, inside);
+    return inside;
+}
 
 ErrorCode PFocal_MapArea::Contains(const PFocal_MapOutline& outline, const GPoint_Point& point, int32_t testMode,
                                    bool& inside)

@@ -121,7 +121,7 @@ ErrorCode PFocal_ReadMapDirectory(const PFocal_Table& table, PFocal_MapDirectory
     if (!exists) return 0;
     GIfile_Array rows;
     GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_MAPS, 0, rows));
-    return ReadRows(rows, directory);
+    return rows.IsEmpty() ? 0 : ReadRows(rows, directory);
 }
 
 ErrorCode PFocal_ReadMapMembers(const PFocal_Table& table, int32_t map, PFocal_MapMembers& members)

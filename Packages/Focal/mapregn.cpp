@@ -17,12 +17,13 @@ ErrorCode PFocal_MapOutline::Read(const GIfile_Array& component)
     if (!component.Is(2, 1) || component.GetRows() < 2) return GLOG_FAIL(5000);
     const auto numbers = component.Elements<int16_t>();
     const int32_t points = numbers[0];
-    const int32_t count = numbers[1];
+    const int32_t count = numbers[1] == 0 && points > 0 ? 1 : numbers[1];
     if (points < 0 || count < 0 || 2 + 2 * points + (count > 1 ? count : 0) > component.GetRows())
         return GLOG_FAIL(5000);
     auto next = numbers.begin() + 2;
     const auto sizes = next + 2 * points;
-    for (int32_t i = 0, left = points; i < count; ++i) {
+    int32_t left = points;
+    for (int32_t i = 0; i < count; ++i) {
         const int32_t size = count == 1 ? points : sizes[i];
         if (size < 0 || size > left) return GLOG_FAIL(5000);
         left -= size;
@@ -30,7 +31,7 @@ ErrorCode PFocal_MapOutline::Read(const GIfile_Array& component)
         for (int32_t point = 0; point < size; ++point, next += 2)
             polygon.emplace_back(next[0], next[1]);
     }
-    return 0;
+    return left == 0 ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode PFocal_MapOutline::Write(GIfile_Array& component) const

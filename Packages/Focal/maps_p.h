@@ -9,7 +9,7 @@
 
 // The maps of a table, in subfile 10. The map directory is component 0, with a row for each item of the geographic
 // dimension; a map is the list of its members: other items of the dimension, each a city or an area with an outline.
-// One directory serves every geographic dimension of a table. The map windows read all this from the container.
+// One directory serves every geographic dimension of a table. Map windows read all this through mapdata.h.
 //
 // The objects below keep nothing but what they are: everything is read when asked for and written at once. They answer
 // 5589 when their table was closed.
@@ -33,6 +33,7 @@ struct PFocal_MapGroupEntry : GIfile_Record<PFocal_MapGroupEntry, 24>
     int32_t right = 0;
     int32_t bottom = 0;
     int32_t kind = 0;
+    int32_t spare = 0; // kept as it is found
     int32_t labelX = 0;
     int32_t labelY = 0;
 
@@ -52,6 +53,7 @@ struct PFocal_MapGroupEntry : GIfile_Record<PFocal_MapGroupEntry, 24>
         at.Short(12, r.right);
         at.Short(14, r.bottom);
         at.Short(16, r.kind);
+        at.Short(18, r.spare);
         at.Short(20, r.labelX);
         at.Short(22, r.labelY);
     }

@@ -11,6 +11,7 @@
 #include "Packages/Tabrix/dimension_view.h"
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/map_view.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/version.h"
 #include "Packages/Tprint/preferences.h"
@@ -221,6 +222,7 @@ void GTabrixApp::RegisterWindowClasses()
         {.name = "QuorvisField", .procedure = {}, .background = RGB(255, 255, 255), .icon = "FieldIcon"});
     RegisterWindowClass(
         {.name = GChartView::WindowClass, .procedure = {}, .icon = "#" + std::to_string(ID_CHART_WINDOW)});
+    RegisterWindowClass({.name = CMapView::WindowClass, .procedure = {}, .icon = "QuorvisMapIcon"});
 }
 
 void GTabrixApp::CreateDocTemplates()
@@ -232,6 +234,8 @@ void GTabrixApp::CreateDocTemplates()
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GDimview>(IDS_DIMENSION_TEMPLATE));
     m_templates[GTabrixView_Kind::Chart] =
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GChartView>(IDS_CHART_TEMPLATE));
+    m_templates[GTabrixView_Kind::Map] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, CMapView>(IDS_MAP_TEMPLATE));
 }
 
 // A data table has a dimension window where other files have a grid.

@@ -4,6 +4,7 @@
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/chart_info.h"
 #include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/map_view.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_commands.h"
 #include "Packages/Tabrix/table_windows.h"
@@ -60,12 +61,14 @@ ErrorCode OpenGroup(GTabrixView& view)
 
 ErrorCode CloseGroupLevel(GTabrixView& view)
 {
-    return OnCurrentDimension(view, &GZview_View::CollapseGroup);
+    GLOG_TRY(OnCurrentDimension(view, &GZview_View::CollapseGroup));
+    return ZoomMapsOut(*view.GetModel());
 }
 
 ErrorCode ShowContainingGroups(GTabrixView& view)
 {
-    return OnCurrentItem(view, &GZview_View::ShowParentGroups);
+    GLOG_TRY(OnCurrentItem(view, &GZview_View::ShowParentGroups));
+    return ZoomMapsOut(*view.GetModel());
 }
 
 ErrorCode PreviousPosition(GTabrixView& view)

@@ -58,7 +58,12 @@ private:
 int32_t FindBreak(const CDC& dc, const CString& text, int32_t width)
 {
     const int32_t longest = std::max(1, dc.GetFittingLength(text, width));
-    const auto inWord = [&](int32_t i) { return Cp1252::IsLetter(text[i]) || Ascii::IsDigit(text[i]); };
+    const auto inWord = [&](int32_t i) { // an amount is one too: $14,999
+        const bool betweenDigits =
+            i > 0 && i + 1 < text.GetLength() && Ascii::IsDigit(text[i - 1]) && Ascii::IsDigit(text[i + 1]);
+        return Cp1252::IsLetter(text[i]) || Ascii::IsDigit(text[i]) ||
+               std::string_view(betweenDigits ? ".,\xA0" : "$\x80\xA3\xA0").find(text[i]) != std::string_view::npos;
+    };
     for (int32_t i = std::min(longest, text.GetLength() - 1); i > 1; --i) {
         const bool splitsWord = inWord(i - 1) && inWord(i);
         const bool beforeSign = std::string_view(".,;:?!").find(text[i]) != std::string_view::npos;

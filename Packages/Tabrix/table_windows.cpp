@@ -4,6 +4,7 @@
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/chart_info.h"
 #include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/map_view.h"
 #include "Packages/Tabrix/messages.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
@@ -44,6 +45,8 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
     GZview_Layout* const layout = FindLayoutForWindow(window);
     if (!layout) return 0;
     if (GMainFrame* const frame = GMainFrame::Get()) frame->SaveWhenIdle();
+    for (CMapView* const map : GetMapViews(*layout->pView))
+        map->Outdate(flags & RefreshMaps);
     std::vector<GZview_Dimension>& dimensions = layout->aDimensions;
     CWnd* const grid = layout->pView->GetWindow();
     if (grid && (flags & RefreshGrid || std::any_of(dimensions.begin(), dimensions.end(), HasMoved)))

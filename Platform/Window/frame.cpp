@@ -163,7 +163,7 @@ static void SetIcon(QWidget& widget, const CWnd& window)
     if (windowClass && !windowClass->icon.empty())
         for (const int size : {16, 20, 32, 40, 48, 64, 128})
             if (const CBitmap picture = CBitmap::LoadIcon(std::string_view(windowClass->icon), size);
-                picture.GetSize().cx == size)
+                !picture.IsEmpty())
                 icon.addPixmap(ToPixmap(picture));
     if (icon.isNull()) { // otherwise the toolkit shows its own sign
         QPixmap nothing(16, 16);
