@@ -1,5 +1,7 @@
-// Builds the sample tables: make_samples TABLE DEFINITION RECORDS. README.md beside this file tells what stands in
-// them.
+// Builds a sample table or extract: make_samples OUTPUT DEFINITION RECORDS. README.md beside this file tells what
+// stands in them.
+
+#include "Samples/samples.h"
 
 #include "Packages/Focal/focal.h"
 #include "Packages/Focal/mapdata.h"
@@ -13,31 +15,8 @@
 #include <map>
 #include <set>
 #include <sstream>
-#include <stdexcept>
 
 namespace {
-
-using Texts = std::vector<CString>;
-
-constexpr GLang_ID LANGUAGES[] = {GLANG_ENGLISH, GLANG_FRENCH};
-
-void Must(ErrorCode code, const CString& what)
-{
-    if (code) throw std::runtime_error(CString::Formatted("%s: error %u", what, code).Bytes());
-}
-
-Texts Split(const std::string& line, char separator)
-{
-    Texts parts;
-    size_t start = 0;
-    for (size_t end; start <= line.size(); start = end + 1) {
-        end = std::min(line.find(separator, start), line.size());
-        CString part = CString::FromUtf8(line.substr(start, end - start));
-        if (part.Trim().IsEmpty() && separator == ' ') continue;
-        parts.push_back(part);
-    }
-    return parts;
-}
 
 struct Dimension
 {
@@ -303,22 +282,28 @@ private:
     int32_t m_lastItem = 0;
 };
 
+void MakeTable(const std::string& path, const std::string& definition, const std::string& records)
+{
+    Builder builder(path);
+    builder.Define(definition);
+    builder.Fill(records);
+    builder.Finish();
+}
+
 } // namespace
 
 int main(int count, char** arguments)
 {
     if (count != 4) {
-        std::fprintf(stderr, "make_samples TABLE DEFINITION RECORDS\n");
+        std::fprintf(stderr, "make_samples OUTPUT DEFINITION RECORDS\n");
         return 2;
     }
     try {
         Must(GLangm_Initialize("TRES"), "texts");
         Must(GFocal_Initialize(nullptr, 4, false), "engine");
         std::filesystem::remove(arguments[1]);
-        Builder builder(arguments[1]);
-        builder.Define(arguments[2]);
-        builder.Fill(arguments[3]);
-        builder.Finish();
+        (std::string_view(arguments[1]).ends_with(".qvx") ? MakeExtract : MakeTable)(arguments[1], arguments[2],
+                                                                                     arguments[3]);
         Must(GFocal_Terminate(), "engine");
         return 0;
     } catch (const std::exception& failure) {

@@ -92,6 +92,7 @@ public:
     ErrorCode ButtonUp(const CWnd* source, GDrgobj_Cursor& result);
     ErrorCode Cancel(const CWnd* source);
     bool IsDragging() const { return m_object && m_source; } // a source that is closed drags nothing any more
+    bool IsDraggedBy(const CWnd* source) const { return IsDragging() && m_source.Get() == source; }
 
 private:
     ErrorCode CheckSource(const CWnd* source) const;

@@ -171,7 +171,7 @@ private:
         if (m_reporter) GLOG_TRY(m_phases.StartCountedPhase(m_nextPhase++, static_cast<uint32_t>(m_fields.size())));
         for (size_t index = 0; index < m_fields.size(); ++index) {
             GLOG_TRY(write(FieldKey(index), m_fields[index]));
-            if (m_reporter) GLOG_TRY(m_phases.Progress());
+            if (m_reporter) GLOG_TRY(m_phases.Progress(static_cast<uint32_t>(index + 1)));
         }
         if (m_reporter) GLOG_TRY(m_phases.EndPhase());
         return 0;

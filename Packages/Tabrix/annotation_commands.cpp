@@ -1,6 +1,8 @@
+#include "Packages/Blddef/view.h"
 #include "Packages/Fmvdlg/fmvdlg.h"
 #include "Packages/Fnsdlg/fnsdlg.h"
 #include "Packages/Lngdlg/lngdlg.h"
+#include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/table_commands.h"
 
 // Commands on what a table says beside its figures: missing values, footnotes, and the languages of its texts.
@@ -54,7 +56,7 @@ private:
     GZview_View& m_model;
 };
 
-ErrorCode ReadLanguageSettings(const GZview_View& model, GLngdlg_Settings& settings)
+ErrorCode ReadLanguageSettings(GZview_View& model, GLngdlg_Settings& settings)
 {
     bool kept = false, unwrittenIsMissing = false;
     GLOG_TRY(GFocal_GetMissingValueMode(model.GetTable(), kept, unwrittenIsMissing));
@@ -62,8 +64,11 @@ ErrorCode ReadLanguageSettings(const GZview_View& model, GLngdlg_Settings& setti
                              : unwrittenIsMissing ? GLngdlg_Settings::UnwrittenIsMissing
                                                   : GLngdlg_Settings::UnwrittenIsZero;
     GLOG_TRY(model.HasNoData(settings.canChooseMissingValues));
-    const GZview_BuildDefinition* const definition = model.GetLinkedDefinition();
-    settings.canChangeLanguages = settings.offersUnwrittenIsZero = !definition || !definition->IsExtract();
+    if (const GBlddef_Definition* const definition = GBlddef_Of(model)) {
+        settings.canChangeLanguages = settings.offersUnwrittenIsZero = !definition->IsExtract();
+        settings.readOnlyOutput = definition->output.readOnly && !definition->IsExtract();
+        settings.canChooseReadOnlyOutput = !model.IsTemporaryTable();
+    }
     return model.GetFirstLanguage(settings.firstLanguage);
 }
 
@@ -77,14 +82,53 @@ ErrorCode GiveFieldsALanguage(GZview_View& model, GLang_ID language)
     return 0;
 }
 
+ErrorCode GetLanguages(const GZview_View& model, std::vector<GLang_ID>& languages)
+{
+    for (GLang_ID language = 1; language <= GLANG_COUNT; ++language) {
+        bool has = false;
+        GLOG_TRY(model.HasLanguage(language, has));
+        if (has) languages.push_back(language);
+    }
+    return 0;
+}
+
+// The texts of an extract get the languages that they lack.
+ErrorCode UpdateDefinitionLanguages(GBlddef_Definition& definition, const std::vector<GLang_ID>& languages)
+{
+    const CString author = GTabrixDoc::GetDefaultAuthor();
+    for (const GLang_ID language : languages) {
+        bool has = false;
+        GLOG_TRY(definition.summary.HasLanguage(language, has));
+        if (has) continue;
+        GLOG_TRY(definition.summary.AddLanguage(language));
+        GLOG_TRY(definition.summary.SetText(language, GLNGDAT_AUTHOR, author));
+    }
+    definition.SetModified();
+    return 0;
+}
+
+ErrorCode TellDefinition(GZview_View& model, const GLngdlg_Settings& settings, const std::vector<GLang_ID>& before)
+{
+    GBlddef_Definition* const definition = GBlddef_Of(model);
+    if (!definition) return 0;
+    std::vector<GLang_ID> languages;
+    GLOG_TRY(GetLanguages(model, languages));
+    if (settings.labelsTakeFirstLanguage || languages != before) definition->SetModified();
+    definition->output.readOnly = settings.readOnlyOutput;
+    return definition->IsExtract() ? UpdateDefinitionLanguages(*definition, languages) : 0;
+}
+
 ErrorCode ChooseLanguages(GTabrixView& view)
 {
     GZview_View& model = *view.GetModel();
     GLngdlg_Settings before;
     GLOG_TRY(ReadLanguageSettings(model, before));
     GLngdlg_Settings settings = before;
+    std::vector<GLang_ID> languagesBefore;
+    GLOG_TRY(GetLanguages(model, languagesBefore));
     TableLanguageState languages(model);
     GLOG_TRY(GLngdlg_Run(settings, languages, &view));
+    GLOG_TRY(TellDefinition(model, settings, languagesBefore));
     if (before.canChooseMissingValues && settings.missingValues != before.missingValues)
         GLOG_TRY(GFocal_SetMissingValueMode(model.GetTable(), settings.missingValues != GLngdlg_Settings::None,
                                             settings.missingValues == GLngdlg_Settings::UnwrittenIsMissing));

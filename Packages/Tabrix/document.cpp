@@ -1,11 +1,14 @@
 #include "Packages/Tabrix/document.h"
 
+#include "Packages/Blddef/view.h"
 #include "Packages/Focal/focal.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Ldqvu/ldqvu.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Zutil/zutil.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
 #include "Platform/Base/settings.h"
@@ -43,6 +46,8 @@ ErrorCode GTabrixDoc::OpenTable(const std::string& path)
     GLOG_TRY(FindOpenedType(path, type));
 
     m_bOpenedFromExtract = false;
+    if (type == GFnutil_Extract) return OpenExtract(path);
+    if (type == GFnutil_BuildJob) return OpenBuildJob(path);
     m_nKind = type == GFnutil_DataTable ? Kind::DataTable : Kind::Table;
     GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Any, m_hTable));
     bool isProtected = false;
@@ -52,6 +57,42 @@ ErrorCode GTabrixDoc::OpenTable(const std::string& path)
         GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, m_hTable));
     }
     return 0;
+}
+
+ErrorCode GTabrixDoc::OpenExtract(const std::string& path)
+{
+    std::string empty;
+    GLOG_TRY(GFnutil_MakeTempFileName(empty, GFnutil_Table));
+    GLOG_TRY(GFocal_CreateTable(empty, m_hTable));
+    m_nKind = Kind::Extract;
+    m_bOpenedFromExtract = true;
+    SetTemporaryTable(true);
+    GLOG_TRY(AttachTable(m_hTable));
+    return GBlddef_AttachExtract(*this, Path::Full(path));
+}
+
+ErrorCode GTabrixDoc::OpenBuildJob(const std::string& path)
+{
+    CString source;
+    int32_t type = GFnutil_AllFiles;
+    bool isKnown = false;
+    GLOG_TRY(GLdqvu_ReadSource(path, source));
+    GLOG_TRY(GFnutil_FindFileType(source.Bytes(), type, isKnown));
+    if (!isKnown || type != GFnutil_Extract)
+        return GLangm_ReportMessage(Shell::Kind::Warning, IDS_BUILD_WITHOUT_EXTRACT);
+    GLOG_TRY(GZutil_LoadBuildJob(*this, Path::Full(path), true, false));
+    m_nKind = Kind::BuildJob;
+    m_hTable = GetTable();
+    return 0;
+}
+
+ErrorCode GTabrixDoc::BeginEmptyTable()
+{
+    std::string empty;
+    GLOG_TRY(GFnutil_MakeTempFileName(empty, GFnutil_Table));
+    const ErrorCode code = GBlddef_OpenBuildTable(*this, empty, false);
+    if (std::exchange(m_hTable, GetTable()) != GetTable() || code == 0) GLOG_TRY(SetKind(Kind::Extract, true));
+    return code;
 }
 
 // ---- closing -------------------------------------------------------------------------------------------------------
@@ -110,8 +151,11 @@ ErrorCode GTabrixDoc::BuildTitle(CString& title) const
                             : m_nKind == Kind::Derived    ? IDS_TITLE_OF_DERIVED_TABLE
                             : m_nKind == Kind::Extract    ? IDS_TITLE_OF_EXTRACT
                                                           : IDS_TITLE_OF_BUILD;
-        const CString table = title;
+        const CString table = title.IsEmpty() ? LoadResourceText(IDS_UNTITLED) : title;
         GLOG_TRY(GLangm_FormatString(id, title, table));
+        if (const auto* const definition = dynamic_cast<const GBlddef_Definition*>(GetLinkedDefinition()))
+            title +=
+                " (" + Path::Shown(m_nKind == Kind::BuildJob ? definition->jobPath : definition->GetSourcePath()) + ")";
     } else {
         bool displayTitle = true;
         GLOG_TRY(GPrefs_GetDisplayTitle(displayTitle));

@@ -50,12 +50,19 @@ public:
     // Detaches the view, then writes the table back and closes it, or deletes it if it is to be discarded. The first
     // window calls this when it goes; a second call does nothing.
     ErrorCode CloseTable();
+    // After the table of an extract was built: leaves it to whoever has opened it, and shows a new, empty one.
+    ErrorCode BeginEmptyTable();
+
+    CString m_strTopField;      // of the build definition: in the first row of the build bar; empty: the first
+    CString m_strSelectedField; // chosen there; empty: none
 
     FindSettings m_Find;
 
 private:
     bool IsMade() const { return m_nKind != Kind::Table && m_nKind != Kind::DataTable; } // by a command of the program
     ErrorCode OpenTable(const std::string& path);
+    ErrorCode OpenExtract(const std::string& path);
+    ErrorCode OpenBuildJob(const std::string& path);
 
     GFocal_Handle m_hTable = GFOCAL_NO_TABLE;
     Kind m_nKind = Kind::Table;

@@ -9,7 +9,8 @@ class GTabrixView;
 // Opening files into windows, from the command line, the table finder and other windows.
 
 // What can be opened as a document, the usual type first. A package that adds one also says how a document opens it.
-inline constexpr GFnutil_FileType OPENED_TYPES[] = {GFnutil_Table, GFnutil_DataTable};
+inline constexpr GFnutil_FileType OPENED_TYPES[] = {GFnutil_Table, GFnutil_DataTable, GFnutil_Extract,
+                                                    GFnutil_BuildJob};
 // 5621 when the file is of another type.
 ErrorCode FindOpenedType(const std::string& path, GFnutil_FileType& type);
 

@@ -6,8 +6,6 @@
 // Dimensions are dragged between rows, columns and layers. The dragged dimension is the current one: the press on its
 // header has made it so.
 
-static constexpr int32_t DropMargin = 5;
-
 ErrorCode GTableView::BeginDrag(GDrgobj_Object& object, MouseMode mode)
 {
     object.SetExtra(GetDocument());
@@ -34,6 +32,13 @@ bool GTableView::Takes(LPARAM param, GDrgobj_Object::Kind& kind) const
     return object.GetExtra() == GetDocument() && object.GetKind(kind) == 0;
 }
 
+static CString FieldOf(LPARAM object)
+{
+    CString name;
+    reinterpret_cast<const GDrgobj_Object*>(object)->GetFieldName(name);
+    return name;
+}
+
 LRESULT GTableView::OnDragMouseMove(WPARAM, LPARAM object)
 {
     GDrgobj_Object::Kind kind;
@@ -43,6 +48,8 @@ LRESULT GTableView::OnDragMouseMove(WPARAM, LPARAM object)
         TrackDimensionDrag(point);
     else if (kind == GDrgobj_Object::Empty)
         TrackItemDrag(point);
+    else if (kind == GDrgobj_Object::Field)
+        TrackFieldDrag(FieldOf(object), point);
     else
         m_nDragCursor = GDrgobj_Cursor::Prohibit;
     return static_cast<LRESULT>(m_nDragCursor);
@@ -58,6 +65,8 @@ LRESULT GTableView::OnDragButtonUp(WPARAM, LPARAM object)
         code = DropDimension(point);
     else if (kind == GDrgobj_Object::Empty)
         code = EndItemDrag(point);
+    else if (kind == GDrgobj_Object::Field)
+        Run([&] { return DropField(FieldOf(object), point); }, true);
     else
         m_nDragCursor = GDrgobj_Cursor::Prohibit;
     if (code == 0) return static_cast<LRESULT>(m_nDragCursor);
@@ -189,7 +198,17 @@ ErrorCode GTableView::MoveCurrentDimension(GZview_Position place, int32_t slot, 
     return 0;
 }
 
-// Dropped where dimensions are thrown away. Charts and maps of the table close, and the dimension's own window.
+// Charts and maps of the table, and the dimension's own window.
+void GTableView::CloseWindowsOfDimension(int32_t dimension)
+{
+    const CWnd* const list = Layout().Dimension(dimension).ListWindow.pWindow;
+    CloseWindows([&](const GTabrixView& window) {
+        const GTabrixView_Kind kind = window.GetKind();
+        return &window == list || kind == GTabrixView_Kind::Chart || kind == GTabrixView_Kind::Map;
+    });
+}
+
+// Dropped where dimensions are thrown away.
 ErrorCode GTableView::DeleteDraggedDimension()
 {
     GZview_View& model = *GetModel();
@@ -197,12 +216,9 @@ ErrorCode GTableView::DeleteDraggedDimension()
     GLOG_TRY(model.HasNoData(noData));
     if (!noData) return 0;
     const int32_t dimension = model.GetCurrentDimension();
-    const CWnd* const list = Layout().Dimension(dimension).ListWindow.pWindow;
-    CloseWindows([&](const GTabrixView& window) {
-        const GTabrixView_Kind kind = window.GetKind();
-        return &window == list || kind == GTabrixView_Kind::Chart || kind == GTabrixView_Kind::Map;
-    });
+    CloseWindowsOfDimension(dimension);
     GLOG_TRY(model.DeleteDimension(dimension));
+    RefreshBuildBar();
     Invalidate(true);
     return model.GetCurrentDimension() < 0 ? 0 : SelectDimension(this, Layout(), model.GetCurrentDimension());
 }

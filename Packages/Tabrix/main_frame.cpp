@@ -71,6 +71,8 @@ ErrorCode GMainFrame::CreateBars()
     GLOG_TRY(m_toolBar.Setup(*this));
     GLOG_TRY(LoadMenus());
     if (!m_statusBar.Create(*this)) return GLOG_FAIL(5000);
+    GLOG_TRY(m_buildBar.Create(*this));
+    AddBar(m_buildBar, BarSide::Right, GBuildBar::Width);
     ShowIndicators();
     GHelp_SetContentsId(CONTENTS);
     GLOG_TRY(m_help.Push(CONTENTS));
@@ -260,6 +262,7 @@ ErrorCode GMainFrame::RefreshTableWindows()
         if (view.OwnsTable()) view.GetDocument()->UpdateAllViews();
         return 0;
     }));
+    m_buildBar.Refresh();
     m_statusBar.UpdateCommands(*this);
     return 0;
 }
@@ -292,6 +295,7 @@ ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
         return hasLanguage ? view.SetViewLanguage(language) : view.GetDocument()->UpdateTitle();
     }));
     UpdateToolbarDimensionCombo(GetActiveView());
+    m_buildBar.Refresh();
     m_toolBar.ShowToolTips();
     ShowIndicators();
     return 0;

@@ -2,6 +2,7 @@
 
 #include "Packages/Drgobj/drgobj.h"
 #include "Packages/Help/help.h"
+#include "Packages/Tabrix/build_bar.h"
 #include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/main_toolbar.h"
@@ -27,6 +28,7 @@ public:
     GTabrixView* FindViewOfKind(GTabrixView_Kind kind) const;
     GDrgobj_Manager& GetDragManager() { return m_dragManager; }
     GMainToolBar& GetToolBar() { return m_toolBar; }
+    GBuildBar& GetBuildBar() { return m_buildBar; }
 
     // Asks every window until one refuses.
     ErrorCode QueryCloseAll(bool& mayClose);
@@ -85,6 +87,7 @@ private:
     GMainToolBar m_toolBar;
     CStatusBar m_statusBar;
     GDrgobj_Manager m_dragManager;
+    GBuildBar m_buildBar;
     GHelp_Context m_help;
     CMenu m_noDocumentMenu, m_readOnlyMenu, m_tableMenu;
 };

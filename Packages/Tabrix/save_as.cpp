@@ -124,6 +124,7 @@ struct ViewType
 };
 constexpr ViewType VIEW_TYPES[] = {
     {GFnutil_Table, SaveTable},
+    {GFnutil_BuildJob, SaveBuildJob, [](const GTabrixDoc& document) { return !!document.GetLinkedDefinition(); }},
     {GFnutil_Csv, SaveGrid<GZcsv_Translator>},
     {GFnutil_Html, SaveWebPage},
     {GFnutil_Xls, SaveGrid<GZxls_Translator>},

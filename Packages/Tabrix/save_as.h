@@ -21,7 +21,13 @@ ErrorCode SaveTableAs(GTabrixView& window, int32_t dimension, SaveReason reason 
 ErrorCode SaveAsFor(GTabrixView& window, SaveReason reason);
 ErrorCode SaveAs(GTabrixView& window); // the command
 
+// The command Save Extract: asks for fields of the definition's extract, then for a file, and writes their records.
+ErrorCode SaveExtract(GTabrixView& window);
+
 // ---- Without asking ----
+
+// The definition of a table. For a file of records also its layout, if that has changed: that may need a name.
+ErrorCode SaveBuildJob(GTabrixDoc& document, const std::string& path);
 
 // A dimension as a data table. 6246, with a message, when a table is open under the path.
 ErrorCode SaveAsProductTable(const GZview_View& view, int32_t dimension, const std::string& path);

@@ -50,6 +50,14 @@ ErrorCode EditFootnotes(GTabrixView& view);
 ErrorCode EditCellFootnotes(GTabrixView& view);
 ErrorCode EditTableLanguages(GTabrixView& view);
 
+// ---- record_commands.cpp
+ErrorCode ChooseWeightField(GTabrixView& window);
+ErrorCode RemoveField(GTabrixView& window); // the chosen one, from the extract
+
+// ---- build_command.cpp
+class GTableView;
+ErrorCode BuildTable(GTableView& grid);
+
 // ---- find.cpp
 ErrorCode Find(GTabrixView& view);     // for the windows that show items; in the dimension window by fields alone
 ErrorCode FindNext(GTabrixView& view); // without a search to repeat: Find

@@ -49,6 +49,7 @@ const CMessageMap& GTableView::Messages() const
                                      On::Message(GDrgobj_Message::MouseMove, &GTableView::OnDragMouseMove),
                                      On::Message(GDrgobj_Message::ButtonUp, &GTableView::OnDragButtonUp),
                                      On::Message(GDrgobj_Message::NonClient, &GTableView::OnDragNonClient),
+                                     Command(ID_BUILD_TABLE, BuildTable),
                                      Command(ID_PRINT, PrintTable),
                                      Rule(ID_PRINT, CanPrintTable),
                                      Command(ID_PRINT_PREVIEW, PreviewTable),

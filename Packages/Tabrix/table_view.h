@@ -49,6 +49,7 @@ public:
     // Takes a number or the label of a missing value; anything else is not stored.
     ErrorCode StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored);
 
+    ErrorCode IsNameUsed(const CString& name, bool& used, bool& usedInGrouping) override;
     void OnInitialUpdate() override;
     void OnActivateView(bool activate, CView* activated, CView* deactivated) override;
     void OnUpdate(CView* sender, LPARAM hint, CCmdTarget* object) override;
@@ -153,6 +154,12 @@ private:
     void DrawDropFeedback(CDC& dc) const;
     void EraseDropFeedback();
     ErrorCode DeleteDraggedDimension();
+    void CloseWindowsOfDimension(int32_t dimension);
+    static constexpr int32_t DropMargin = 5;
+
+    // ---- Fields from the build bar (grid_fields.cpp)
+    void TrackFieldDrag(const CString& name, CPoint point);
+    ErrorCode DropField(const CString& name, CPoint point);
 
     // ---- Moving a dimension by keys (grid_move.cpp)
     struct FlipTarget

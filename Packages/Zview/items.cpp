@@ -183,14 +183,15 @@ ErrorCode GZview_View::StoreOrder(int32_t dimension)
     return 0;
 }
 
-// Where the table can, it moves the items themselves, which then have other numbers.
+// Where the table can, it moves the items themselves, which then have other numbers. Not where it is yet to be
+// built from an extract, whose records name their items by these numbers.
 ErrorCode GZview_View::StoreItemOrder(int32_t dimension)
 {
     GLOG_TRY(CheckDimension(dimension));
     GZview_Dimension& state = m_layout.Dimension(dimension);
     if (state.aItemOrder.empty() || IsConverted(dimension)) return 0;
     std::vector<int32_t> items = PZview_ToEngine(state.aItemOrder);
-    bool physical = true;
+    bool physical = !m_definition || !m_definition->IsExtract();
     GLOG_TRY(GFocal_SetItemOrder(m_table, dimension, items, physical));
     if (!physical) return 0;
 

@@ -974,7 +974,10 @@ CPoint GetCursorPos()
 CWnd* WindowFromPoint(CPoint screenPoint)
 {
     StartToolkit();
-    return FindWindowAround(QApplication::widgetAt(ToQt(screenPoint)));
+    QWidget* widget = QApplication::widgetAt(ToQt(screenPoint));
+    if (const QWidget* const active = QApplication::activeWindow(); !widget && active) // it may reach beyond the screen
+        widget = active->childAt(active->mapFromGlobal(ToQt(screenPoint)));
+    return FindWindowAround(widget);
 }
 
 bool IsKeyDown(VirtualKey key)

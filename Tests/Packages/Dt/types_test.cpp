@@ -43,5 +43,5 @@ TEST_F(Languages, TypesByName)
     EXPECT_EQ(GDt_IsNumeric(0x800, flag), 8260u);
     EXPECT_EQ(GFt_GetFieldTypeName(0x10, text, GLANG_ENGLISH), 6420u);
     EXPECT_EQ(GMethod_GetDescription(2, GLANG_ENGLISH, "Income", text), 0u);
-    EXPECT_EQ(text, "Mean of Income");
+    EXPECT_EQ(text, "Mean (Income)");
 }

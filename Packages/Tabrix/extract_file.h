@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Packages/Blddef/blddef.h"
+
+class GTabrixView;
+
+// For commands that change the fields or the texts of an extract.
+
+// Before the change. When the extract's file cannot be written the user may save it under another name, which the
+// definition has from then on; 2 when the user does not want that. 5000 when the file is gone.
+ErrorCode EnsureExtractWritable(GTabrixView& window, GBlddef_Definition& definition);
+// After the change, with its progress in sight. The file is replaced whole or not at all.
+ErrorCode RewriteExtract(const GBlddef_Definition& definition);

@@ -1,0 +1,179 @@
+#include "Samples/samples.h"
+
+#include "Packages/Blddef/blddef.h"
+#include "Packages/Focal/focal.h"
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Ldqvx/ldqvx.h"
+#include "Platform/Base/path.h"
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <set>
+
+namespace {
+
+constexpr int32_t SERIAL_ID = 1990, PROCESS_ID = 2002; // any will do that all files share
+
+// The lines of the definition that tell of a field, and what the records say.
+struct Field
+{
+    Texts head; // kind, names, titles
+    std::vector<Texts> items;
+    Texts values;
+
+    const CString& Name() const { return head[1]; }
+    bool IsNumeric() const { return head[0] == "numbers"; }
+    bool IsDated() const { return head[0] == "years"; }
+
+    // A number belongs to the first band that ends above it, a missing one to the last item.
+    uint32_t FindItem(const CString& value) const
+    {
+        const auto found = std::ranges::find_if(items, [&](const Texts& item) {
+            if (!IsNumeric()) return item[1] == value;
+            return value.IsEmpty() ? &item == &items.back() : std::atof(value.c_str()) < std::atof(item[4].c_str());
+        });
+        if (found == items.end()) throw std::runtime_error(Name().Bytes() + " has no item for " + value.Bytes());
+        return static_cast<uint32_t>(found - items.begin());
+    }
+};
+
+class Column : public GFocal_CodeSource, public GFocal_NumberSource
+{
+public:
+    explicit Column(const Field& field) : m_field(field) {}
+
+    ErrorCode Rewind(bool& empty) override
+    {
+        m_next = 0;
+        empty = m_field.values.empty();
+        return 0;
+    }
+    ErrorCode Next(bool& more, uint32_t& code) override
+    {
+        more = m_next < m_field.values.size();
+        if (more) code = m_field.FindItem(m_field.values[m_next++]);
+        return 0;
+    }
+    ErrorCode Next(bool& more, bool& missing, double& value) override
+    {
+        more = m_next < m_field.values.size();
+        if (!more) return 0;
+        missing = m_field.values[m_next].IsEmpty();
+        value = std::atof(m_field.values[m_next++].c_str());
+        return 0;
+    }
+    ErrorCode GetScale(double& scale) override
+    {
+        scale = 1;
+        return 0;
+    }
+
+private:
+    const Field& m_field;
+    size_t m_next = 0;
+};
+
+ErrorCode Describe(GFocal_Handle table, const Field& field, size_t which)
+{
+    static const char* const LABELS[] = {"Label", "Libell\xE9"};
+    const GLang_ID language = LANGUAGES[which];
+    GLOG_TRY(GFocal_SetDimensionName(table, 0, language, field.head[1 + which]));
+    GLOG_TRY(GFocal_SetDimensionDescription(table, 0, language, field.head[3 + which]));
+    GLOG_TRY(GFocal_SetTitle(table, language, field.head[3 + which]));
+    if (field.IsDated()) return GFocal_SetDimensionType(table, 0, GFOCAL_TIME_SERIES_DIMENSION, 1);
+    int32_t labels = 0;
+    GLOG_TRY(GFocal_AddField(table, 0, LABELS[which], GFOCAL_TEXT, labels));
+    GLOG_TRY(GFocal_SetFieldLanguage(table, 0, labels, language));
+    GLOG_TRY(GFocal_SetLabelField(table, 0, language, labels));
+    for (int32_t item = 0; const Texts& line : field.items)
+        GLOG_TRY(GFocal_SetItemFieldText(table, 0, labels, item++, line[2 + which]));
+    return 0;
+}
+
+ErrorCode MakeDataTable(const std::string& path, const Field& field)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    std::filesystem::remove(path);
+    GLOG_TRY(GFocal_CreateExtractTable(path, table));
+    for (const GLang_ID language : LANGUAGES)
+        GLOG_TRY(GFocal_AddLanguage(table, language));
+    for (int32_t item = 0; const Texts& line : field.items)
+        GLOG_TRY(GFocal_AddItem(table, 0, line[1], item));
+    for (size_t which = 0; which < std::size(LANGUAGES); ++which)
+        GLOG_TRY(Describe(table, field, which));
+
+    const auto kind = field.IsNumeric() ? GFocal_ExtractKind::Numeric : GFocal_ExtractKind::Coded;
+    const auto count = static_cast<uint32_t>(field.values.size());
+    GLOG_TRY(GFocal_CreateExtract(table, std::ranges::count(field.values, CString()) > 0, kind, false));
+    GLOG_TRY(GFocal_SetExtractSerialId(table, SERIAL_ID));
+    GLOG_TRY(GFocal_SetExtractProcessId(table, PROCESS_ID));
+    Column numbers(field), codes(field);
+    if (field.IsNumeric()) GLOG_TRY(GFocal_AppendNumericExtract(table, count, numbers));
+    GLOG_TRY(GFocal_AppendCodedExtract(table, count, codes));
+    return GFocal_Close(table);
+}
+
+std::vector<Field> ReadDefinition(const std::string& path, GLngdat_LanguageData& summary)
+{
+    static const std::map<CString, uint32_t> TEXTS = {
+        {"title", GLNGDAT_TITLE}, {"author", GLNGDAT_AUTHOR}, {"note", GLNGDAT_NOTES}};
+    std::vector<Field> fields;
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);) {
+        if (line.empty()) continue;
+        const Texts parts = Split(line, '|');
+        if (const auto text = TEXTS.find(parts[0]); text != TEXTS.end())
+            for (size_t which = 0; which < std::size(LANGUAGES); ++which)
+                Must(summary.SetText(LANGUAGES[which], text->second, parts[1 + which]), parts[0]);
+        else if (parts[0] == "item" || parts[0] == "band")
+            fields.back().items.push_back(parts);
+        else
+            fields.push_back({parts, {}, {}});
+    }
+    return fields;
+}
+
+// The columns stand in the order of the fields. The items of a field of years are those that occur.
+void ReadRecords(const std::string& path, std::vector<Field>& fields)
+{
+    std::ifstream file(path);
+    std::string line;
+    for (std::getline(file, line); std::getline(file, line);)
+        for (size_t column = 0; const CString& value : Split(line, ','))
+            fields.at(column++).values.push_back(value);
+    for (Field& field : fields)
+        if (field.IsDated())
+            for (const CString& year : std::set<CString>(field.values.begin(), field.values.end()))
+                field.items.push_back({"item", year});
+}
+
+ErrorCode AddField(GBlddef_Definition& extract, const Field& field)
+{
+    const std::string name = CString(field.Name()).MakeLower().Bytes() + ".qvd";
+    GBlddef_SourceField* source = nullptr;
+    GLOG_TRY(MakeDataTable(Path::Join(Path::Folder(extract.input.extractPath), name), field));
+    GLOG_TRY(extract.AddSourceFieldFromTable(field.Name(), name, field.IsNumeric() ? GDT_RAW : GDT_CODED));
+    GLOG_TRY(extract.GetSourceFieldByName(field.Name(), source));
+    for (size_t which = 0; which < std::size(LANGUAGES); ++which)
+        GLOG_TRY(source->texts.SetText(LANGUAGES[which], GLNGDAT_NAME, field.head[1 + which]));
+    return 0;
+}
+
+} // namespace
+
+void MakeExtract(const std::string& path, const std::string& definition, const std::string& records)
+{
+    GBlddef_Definition extract;
+    extract.input.kind = GBlddef_Kind::Extract;
+    extract.input.extractPath = path;
+    extract.input.serialId = SERIAL_ID;
+    extract.input.processId = PROCESS_ID;
+    for (const GLang_ID language : LANGUAGES)
+        Must(extract.summary.AddLanguage(language), "language");
+    std::vector<Field> fields = ReadDefinition(definition, extract.summary);
+    ReadRecords(records, fields);
+    for (const Field& field : fields)
+        Must(AddField(extract, field), field.Name());
+    Must(GLdqvx_WriteExtract(path, extract), "extract");
+}

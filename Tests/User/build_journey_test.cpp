@@ -1,0 +1,372 @@
+#include "Packages/Ldqvs/ldqvs.h"
+#include "Packages/Ldqvx/ldqvx.h"
+#include "Packages/Zutil/zutil.h"
+#include "Tests/User/records.h"
+
+namespace {
+
+using enum GZview_Position;
+using Names = std::vector<std::string>;
+
+class Building : public RecordsJourney
+{
+protected:
+    // Layers, rows and columns: "Year / Size Phase / Damage".
+    static std::string Arrangement()
+    {
+        std::string text;
+        for (const GZview_Position place : {Layer, Row, Column}) {
+            for (const int32_t dimension : Document().GetLayout().List(place))
+                text += Definition().GetDimension(dimension).field.Bytes() + " ";
+            text += "/ ";
+        }
+        return text.substr(0, text.size() - 3);
+    }
+    static Names Listed(CDialog& dialog, UINT id)
+    {
+        Names names;
+        for (int i = 0; i < dialog.Item<CListBox>(id).GetCount(); ++i)
+            names.push_back(dialog.Item<CListBox>(id).GetText(i).Bytes());
+        return names;
+    }
+    static void AddToSeries(const char* field, const char* method)
+    {
+        Drive::AnswerNext([=](CDialog& dialog) {
+            Drive::ChooseItem(dialog, IDC_METHODS, method);
+            Drive::ClickItem(dialog, IDOK);
+        });
+        DragField(field, OnCells());
+    }
+    static void Remove(const char* field)
+    {
+        Drive::ChooseNext(ID_REMOVE_FIELD);
+        Drive::Click(Bar(), OnField(field), MK_RBUTTON);
+    }
+    Cells CountByHand(const Names& fields, bool weighted) const
+    {
+        Cells cells;
+        for (const Record& record : ReadRecords()) {
+            std::string key;
+            for (const std::string& field : fields)
+                key += (key.empty() ? "" : "|") + record.at(field);
+            cells[key] += weighted ? std::stod(record.at("Weight")) : 1;
+        }
+        return cells;
+    }
+    std::string Read(const std::string& name) const
+    {
+        std::ifstream file(Path(name), std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    void Write(const std::string& name, const std::string& text) const { std::ofstream(Path(name)) << text; }
+};
+
+} // namespace
+
+TEST_F(Building, FieldsAreDraggedInAndOutAndCounted)
+{
+    GTableView& first = Open("strikes.qvx");
+    EXPECT_LE(first.GetWindowRect().right, Bar().GetWindowRect().left);
+    EXPECT_FALSE(Drive::Shown(Main(), ID_BUILD_TABLE).m_enabled);
+    Picture(Main(), "records-opened");
+
+    DragField("Phase", Rows());
+    DragField("State", Rows());
+    DragField("Phase", Columns()); // in use: it stays in the bar
+    DragField("Size", OnCells());  // no numbers
+    EXPECT_EQ(Arrangement(), "/ State Phase /");
+    Drive::AnswerNext(IDOK);
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_TRUE(Said("one in its columns"));
+
+    DragField("Month", Columns());
+    DragField("Damage", OnDimension(Column, 0));
+    DragField("Size", Layers());
+    DragField("Year", OnDimension(Layer, 0));
+    Drive::Drag(first, OnDimension(Row, 0), first.ScreenToClient(Bar().ClientToScreen(CPoint{50, 50})));
+    ChooseWeight("Weight");
+    DragField("Weight", Rows());
+    EXPECT_EQ(Arrangement(), "Year / Phase / Damage");
+    Picture(Main(), "records-arranged");
+
+    Drive::Press(first, "F5");
+    ASSERT_NE(&Grid(), &first);
+    EXPECT_FALSE(Bar().IsWindowVisible());
+    EXPECT_EQ(Grid().GetParentFrame()->GetWindowRect().Width(), Main().GetMDIClient().GetClientRect().Width());
+    Picture(Main(), "records-built");
+    ASSERT_EQ(Document().MoveDimensionTo(2, Layer, 0, true), 0u); // the years, wherever the user likes them
+    double sum = 0;
+    for (const auto& [key, value] : ReadCells())
+        sum += value;
+    EXPECT_EQ(sum, 10001);
+
+    // The old window is empty again, and still weighs.
+    first.GetParentFrame()->ActivateFrame();
+    Drive::Settle();
+    EXPECT_TRUE(Bar().IsWindowVisible());
+    DragField("Species", Rows());
+    DragField("Daylight", Columns());
+    DragField("Operator", Layers());
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_EQ(ReadCells(), CountByHand({"Operator", "Species", "Daylight"}, true));
+
+    std::string path;
+    ASSERT_EQ(Document().GetTablePath(path), 0u);
+    Drive::AnswerNext(IDNO);
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+    EXPECT_FALSE(FileExists(path));
+}
+
+TEST_F(Building, TheSeriesTakesEachMethodOnceAndComesBackWithItsJob)
+{
+    Open("strikes.qvx");
+    Drive::AnswerNext([&](CDialog& dialog) {
+        Drive::AnswerNext(IDOK);
+        NameFile(dialog, "empty.qvu");
+    });
+    Drive::Choose(Main(), ID_SAVE_TABLE);
+    EXPECT_FALSE(FileExists(Path("empty.qvu")));
+
+    DragField("Size", Rows());
+    DragField("Daylight", Columns());
+    AddToSeries("Repairs", "Sum");
+    Drive::AnswerNext([&](CDialog& dialog) {
+        EXPECT_EQ(Listed(dialog, IDC_METHODS).size(), 7u);
+        EXPECT_EQ(dialog.Item(IDC_METHOD_NAME).GetWindowText(), "Mean (Repairs)");
+        Drive::ChooseItem(dialog, IDC_METHODS, "Weights of Values");
+        EXPECT_EQ(dialog.Item(IDC_METHOD_NAME).GetWindowText(), "Weight (Repair)");
+        Drive::ChooseItem(dialog, IDC_METHODS, "Maximum");
+        Picture(dialog, "method");
+        for (const char* const refused : {" ", "speed", "Sum (Repairs)"}) {
+            dialog.Item(IDC_METHOD_NAME).SetWindowText(refused);
+            Drive::AnswerNext(IDOK);
+            Drive::ClickItem(dialog, IDOK);
+        }
+        dialog.Item(IDC_METHOD_NAME).SetWindowText("Worst");
+        Drive::ClickItem(dialog, IDOK);
+    });
+    DragField("Repairs", OnCells());
+    EXPECT_EQ(Arrangement(), "Series / Size / Daylight");
+    Picture(Main(), "records-series");
+    SaveUnder("costs.qvu");
+
+    Cells expected;
+    for (const Record& record : ReadRecords())
+        if (const double cost = std::stod(record.at("Repairs")); cost > 0) {
+            const std::string key = "|" + record.at("Size") + "|" + record.at("Daylight");
+            expected["Sum (Repairs)" + key] += cost;
+            expected["Worst" + key] = std::max(expected["Worst" + key], cost);
+        }
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_EQ(ReadCells(), expected);
+    Open("costs.qvu");
+    EXPECT_GE(Document().GetTitle().Find("costs.qvu"), 0);
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_EQ(ReadCells(), expected);
+}
+
+TEST_F(Building, AFailedBuildLosesNothing)
+{
+    GTableView& grid = Open("strikes.qvu");
+    std::filesystem::rename(Path("weight.qvd"), Path("away"));
+    Drive::AnswerNext(IDOK);
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_EQ(Main().MDIGetChildren().size(), 1u);
+    EXPECT_EQ(Arrangement(), "/ Phase / Damage");
+
+    std::filesystem::rename(Path("away"), Path("weight.qvd"));
+    SaveUnder("named.qvt"); // the table is built there
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_NE(&Grid(), &grid);
+    EXPECT_EQ(Document().GetPathName(), Path("named.qvt"));
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+    Open("named.qvt");
+    EXPECT_EQ(ReadCells(), CountByHand({"Phase", "Damage"}, true));
+    Picture(Main(), "records-job");
+}
+
+TEST_F(Building, AFieldIsRemovedWithItsOwnTableOnly)
+{
+    std::string extract = Read("strikes.qvx");
+    extract.replace(extract.find("month.qvd"), 9, "state.qvd");
+    Write("strikes.qvx", extract);
+    Open("strikes.qvu");
+    AddToSeries("Speed", "Mean");
+    for (const char* const needed : {"Phase", "Weight", "Speed"}) {
+        Drive::AnswerNext(IDOK);
+        Remove(needed);
+        EXPECT_TRUE(Said("is in use")) << needed;
+    }
+    Drive::AnswerNext(IDNO);
+    Remove("Size");
+    EXPECT_EQ(Read("strikes.qvx"), extract);
+
+    Drive::AnswerNext(IDYES);
+    Remove("Size");
+    EXPECT_FALSE(FileExists(Path("size.qvd")));
+    Drive::AnswerNext(IDYES);
+    Drive::AnswerNext(IDOK);
+    Remove("Month");
+    EXPECT_TRUE(FileExists(Path("state.qvd")));
+    GBlddef_Definition written;
+    ASSERT_EQ(GLdqvx_ReadExtract(Path("strikes.qvx"), written), 0u);
+    EXPECT_EQ(written.GetSourceFieldCount(), 10);
+}
+
+TEST_F(Building, TheBarScrollsForEachDocumentAndOpensCodes)
+{
+    GTableView& grid = Open("strikes.qvx");
+    Drive::Wheel(Bar(), {20, 20}, -120);
+    EXPECT_EQ(Document().m_strTopField, "") << "a list that fits";
+    Main().MoveWindow({0, 0, 900, 300});
+    Drive::Settle();
+    Drive::Wheel(Bar(), {20, 20}, -120);
+    EXPECT_EQ(Document().m_strTopField, "Operator");
+    Picture(Main(), "records-small");
+
+    Drive::DoubleClick(Bar(), OnField("Phase"));
+    EXPECT_EQ(Document().GetPathName(), Path("phase.qvd"));
+    EXPECT_FALSE(Bar().IsWindowVisible());
+    grid.GetParentFrame()->ActivateFrame();
+    Drive::Settle();
+    EXPECT_LT(OnField("Operator").y, GBuildBar::GetRowHeight());
+    EXPECT_EQ(Document().m_strSelectedField, "Phase");
+    ASSERT_EQ(Bar().ChooseField("Damage"), 0u);
+    EXPECT_EQ(Document().m_strTopField, "Damage");
+    Main().MoveWindow({0, 0, 1280, 800});
+}
+
+TEST_F(Building, AKeyInTheMiddleOfADragDoesNotSpoilTheNext)
+{
+    Open("strikes.qvx");
+    const CPoint field = OnField("Size");
+    Drive::Move(Bar(), field);
+    Bar().SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(field.x, field.y));
+    ASSERT_TRUE(Main().GetDragManager().IsDragging());
+    Drive::Choose(Main(), ID_NEXT_LANGUAGE);
+    Bar().SendMessage(WM_LBUTTONUP, 0, MAKELPARAM(field.x, field.y));
+    EXPECT_FALSE(Main().GetDragManager().IsDragging());
+    DragField("Size", Rows());
+    DragField("Damage", Columns());
+    EXPECT_EQ(Arrangement(), "/ Size / Damage");
+    Picture(Main(), "records-french");
+}
+
+TEST_F(Building, TheWeightIsChosenAmongTheNumbers)
+{
+    Open("strikes.qvu");
+    Definition().ClearModified();
+    Drive::AnswerNext([&](CDialog& dialog) {
+        EXPECT_EQ(Listed(dialog, IDC_CHOICE_LIST), (Names{"Repairs", "Speed", "Weight"}));
+        Picture(dialog, "weight");
+        Drive::ChooseItem(dialog, IDC_CHOICE_LIST, "Speed");
+        Drive::ClickItem(dialog, IDC_CHOICE_IS_MADE);
+        EXPECT_FALSE(dialog.Item(IDC_CHOICE_LIST).IsWindowEnabled());
+        Drive::ClickItem(dialog, IDC_CHOICE_IS_MADE); // back to that of the start
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_WEIGHT_FIELD);
+    EXPECT_FALSE(Definition().IsModified());
+
+    Drive::AnswerNext([&](CDialog& dialog) {
+        Drive::ClickItem(dialog, IDC_CHOICE_IS_MADE);
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_WEIGHT_FIELD);
+    EXPECT_TRUE(Definition().IsModified());
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_EQ(ReadCells(), CountByHand({"Phase", "Damage"}, false));
+}
+
+TEST_F(Building, ChosenFieldsAreSavedForOtherPrograms)
+{
+    Open("strikes.qvx");
+    const auto save = [&](const std::function<void(CDialog&)>& name, UINT then = 0) {
+        Drive::AnswerNext([&](CDialog& dialog) {
+            EXPECT_FALSE(dialog.Item(IDOK).IsWindowEnabled());
+            EXPECT_FALSE(dialog.Item(IDC_EXTRACT_USES_QUERY).IsWindowEnabled());
+            auto& list = dialog.Item<CListBox>(IDC_EXTRACT_FIELDS);
+            Drive::Press(list, "Ctrl+A");
+            EXPECT_EQ(list.GetSelCount(), 12);
+            Drive::Click(list, Middle(list.GetItemRect(list.FindStringExact("State"))));
+            Drive::Click(list, Middle(list.GetItemRect(list.FindStringExact("Size"))), MK_CONTROL);
+            Picture(dialog, "extract-fields");
+            Drive::ClickItem(dialog, IDOK);
+        });
+        Drive::AnswerNext(name);
+        if (then) Drive::AnswerNext(then);
+        Drive::Choose(Main(), ID_SAVE_EXTRACT);
+    };
+    for (const char* const name : {"plain.txt", "one.sps", "two.sas", "three.dbf"})
+        save([&](CDialog& dialog) { NameFile(dialog, name); });
+    std::string lines;
+    for (const Record& record : ReadRecords())
+        lines += record.at("Size") + record.at("State") + "\r\n";
+    for (const char* const name : {"plain.txt", "one.txt", "two.txt"})
+        EXPECT_TRUE(Read(name) == lines) << name << ": " << Read(name).substr(0, 30);
+    EXPECT_NE(Read("one.sps").find("DATA LIST"), std::string::npos);
+    EXPECT_NE(Read("three.dbf").find("STATE"), std::string::npos);
+
+    Write("mine.txt", "mine");
+    save([&](CDialog& dialog) { NameFile(dialog, "mine.sps"); }, IDNO);
+    EXPECT_EQ(Read("mine.txt"), "mine");
+
+    save([&](CDialog& dialog) {
+        Drive::AnswerNext(IDOK);
+        NameFile(dialog, "strikes.qvx");
+        EXPECT_TRUE(Said("is open in this program"));
+        NameFile(dialog, "part");
+    });
+    Open("part.qvx");
+    DragField("State", Rows());
+    DragField("Size", Columns());
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_EQ(ReadCells(), CountByHand({"State", "Size"}, false));
+}
+
+// No command opens such a definition: the test gives it to a window.
+TEST_F(Building, AFileOfRecordsListsAllItsKindsOfFields)
+{
+    Write("people.txt", "M100200111\nF250200112\n");
+    Write("sex.csv", "Code,Label\nM,Men\nF,Women\n");
+    Write("people.qvs", "[Definition]\nFilter=QVTEXT.DLL\nRecLen=AutoLF\nVersion=2\n[Field Definitions]\n"
+                        "SEX=Character,1,1,,,sex.csv\nSeries=Numeric,2,3\nDAY=Date,5,6,yyyymm,,,,Monthly\n"
+                        "[Field Groupings]\nUNITS=Persons,,Counts\nMORE=Persons,,Counts\n");
+    Write("people.qvu", "[Input]\nDefinition=people.qvs\nSource=people.txt\n");
+    GTabrixView* view = nullptr;
+    Drive::AnswerNext(IDOK);
+    EXPECT_EQ(OpenFileIntoWindow(Path("people.qvu"), view), ERROR_CANCELLED);
+    EXPECT_TRUE(Said("does not read a record extract"));
+
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    ASSERT_EQ(GFocal_CreateTable(Path("people.qvt"), table), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    GTableView& grid = Open("people.qvt");
+    ASSERT_EQ(GBlddef_Attach(Document()), 0u);
+    Definition().input.kind = GBlddef_Kind::Records;
+    Definition().input.path = Path("people.txt");
+    Definition().input.layoutPath = Path("people.qvs");
+    ASSERT_EQ(GLdqvs_LoadRecordLayout(Definition()), 0u);
+    grid.FillMainWindow();
+    Drive::Settle();
+
+    DragField("SEX", Rows());
+    DragField("DAY", Columns());
+    DragField("UNITS", Layers());
+    DragField("MORE", Layers()); // one series at most
+    EXPECT_EQ(Arrangement(), "UNITS / SEX / DAY");
+    Drive::Drag(grid, OnDimension(Layer, 0), grid.ScreenToClient(Bar().ClientToScreen(CPoint{50, 50})));
+    DragField("Series", OnCells());
+    EXPECT_EQ(Arrangement(), "Series1 / SEX / DAY");
+
+    ASSERT_EQ(GZutil_BuildFieldDataFile(Definition(), "DAY"), 0u);
+    int32_t type = 0, periodicity = 0;
+    ASSERT_EQ(GZutil_GetCodeFileInfo(Definition().GetSourceFields()[2].codeFile, false, type, periodicity), 0u);
+    EXPECT_EQ(periodicity, 12);
+    SaveUnder("again.qvu");
+    EXPECT_NE(Read("people.qvs").find("Series1"), std::string::npos);
+
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_FALSE(GBlddef_Of(Document()));
+    EXPECT_FALSE(Bar().IsWindowVisible());
+}
