@@ -295,9 +295,25 @@ void PFildlg_Dialog::OnType()
     m_pattern = m_asked.m_filters.GetEntries()[static_cast<size_t>(m_asked.m_filter)].pattern;
     CWnd& name = Item(IDC_FILE_NAME);
     const std::string typed = name.GetWindowPath();
-    if (typed.empty() || typed.starts_with("*.")) name.SetWindowPath(m_pattern);
+    if (typed.empty() || typed.starts_with("*."))
+        name.SetWindowPath(m_pattern);
+    else if (m_saves)
+        FollowType(typed);
     ShowOptions();
     Go(std::string(m_folder));
+}
+
+// A name that ends as one of the types does gets the ending of the chosen one.
+ErrorCode PFildlg_Dialog::FollowType(std::string name)
+{
+    int32_t type = GFnutil_AllFiles;
+    bool isOffered = false;
+    GLOG_TRY(m_asked.GetSelectedType(type));
+    GLOG_TRY(m_asked.EndsAsOfferedType(name, isOffered));
+    if (!isOffered || type == GFnutil_AllFiles) return 0;
+    GLOG_TRY(GFnutil_SetTypeExtension(name, type));
+    Item(IDC_FILE_NAME).SetWindowPath(name);
+    return 0;
 }
 
 // ---- the two boxes of save dialogs ---------------------------------------------------------------------------------
@@ -402,7 +418,7 @@ ErrorCode PFildlg_Dialog::Complete(std::string& path) const
 {
     bool has = false;
     int32_t type = GFnutil_AllFiles;
-    GLOG_TRY(GFnutil_HasExtension(path, has));
+    GLOG_TRY(m_asked.HasEnding(path, has));
     if (has) return 0;
     if (!m_asked.m_filters.GetEntries().empty()) GLOG_TRY(m_asked.GetSelectedType(type));
     if (type != GFnutil_AllFiles) return GFnutil_AddTypeExtension(path, type);

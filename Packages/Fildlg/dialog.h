@@ -42,6 +42,7 @@ private:
     void OnNameTyped();
     void SuggestName();
     void OnType();
+    ErrorCode FollowType(std::string name);
     void OnOption(UINT id);
 
     void FixLayout();

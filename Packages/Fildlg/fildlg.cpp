@@ -58,6 +58,19 @@ ErrorCode GFildlg_FileDialog::GetSelectedType(int32_t& type) const
     return m_filters.GetTypeAt(m_filter, type) == 0 ? 0 : GLOG_FAIL(5000);
 }
 
+ErrorCode GFildlg_FileDialog::EndsAsOfferedType(const std::string& path, bool& isOffered) const
+{
+    int32_t type = GFnutil_AllFiles, offered = GFnutil_AllFiles;
+    bool isKnown = false;
+    isOffered = false;
+    GLOG_TRY(GFnutil_FindFileType(path, type, isKnown));
+    for (int32_t i = 0; isKnown && !isOffered && i < std::ssize(m_filters.GetEntries()); ++i) {
+        GLOG_TRY(m_filters.GetTypeAt(i, offered));
+        isOffered = offered == type;
+    }
+    return 0;
+}
+
 ErrorCode GFildlg_FileDialog::RunWithIds(std::string& path, const GFildlg_DialogIds& ids)
 {
     if (ids.GetTitleId()) GLOG_TRY(m_ids.SetTitleId(*ids.GetTitleId()));

@@ -56,6 +56,9 @@ protected:
     virtual ErrorCode CheckName(const std::string& path, bool& accepted);
     // Asked about a folder that is not there: whether it is now.
     virtual ErrorCode CheckFolder(const std::string& folder, bool& exists);
+    // Whether a name stays as it is typed; else it gets the ending of the chosen type. Here any dot will do.
+    virtual ErrorCode HasEnding(const std::string& path, bool& has) const { return GFnutil_HasExtension(path, has); }
+    ErrorCode EndsAsOfferedType(const std::string& path, bool& isOffered) const;
 
 private:
     friend class PFildlg_Dialog;

@@ -167,6 +167,15 @@ protected:
         if (isOpen) return GLangm_MessageBox(Shell::Kind::Warning, IDS_FILE_IS_OPEN_HERE, Path::Shown(path));
         return GFildlg_SaveDialog::CheckFile(path, accepted);
     }
+
+    // "U.S. trade" has none, and without one no program would open it. CSV may also be called text.
+    ErrorCode HasEnding(const std::string& path, bool& has) const override
+    {
+        int32_t typed = GFnutil_AllFiles, chosen = GFnutil_AllFiles;
+        GLOG_TRY(GFnutil_FindFileType(path, typed, has));
+        GLOG_TRY(GetSelectedType(chosen));
+        return has && typed == GFnutil_Text && chosen == GFnutil_Csv ? 0 : EndsAsOfferedType(path, has);
+    }
 };
 
 // A name with the extension of another type that is offered means that type.

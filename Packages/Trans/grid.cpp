@@ -61,11 +61,10 @@ ErrorCode ReadDimensions(const GZview_View& view, GZview_Position place, GLang_I
     for (const int32_t number : view.GetLayout().List(place)) {
         const GZview_Dimension& shown = view.GetLayout().Dimension(number);
         std::vector<GZview_PositionIndex> positions;
-        if (place == GZview_Position::Layer)
-            positions.push_back(shown.nCurrentPosition);
-        else
-            for (int32_t i = 0; i < shown.GetUsedCount(); ++i)
-                positions.push_back(shown.GetUsedPosition(i));
+        const bool isLayer = place == GZview_Position::Layer;
+        if (isLayer && shown.GetPositionCount() > 0) positions.push_back(shown.nCurrentPosition);
+        for (int32_t i = 0; !isLayer && i < shown.GetUsedCount(); ++i)
+            positions.push_back(shown.GetUsedPosition(i));
         GTrans_Dimension& dimension = dimensions.emplace_back();
         dimension.number = number;
         GLOG_TRY(view.GetDimensionNameInLanguage(number, language, dimension.name));
@@ -95,6 +94,11 @@ ErrorCode GTrans_Grid::Open(const GZview_View& view, GLang_ID language)
     GLOG_TRY(ReadDimensions(view, GZview_Position::Layer, language, m_layers));
     Nest(m_rows);
     Nest(m_columns);
+    for (GTrans_Dimension& layer : m_layers) {
+        if (!layer.labels.empty()) continue;
+        layer.labels.emplace_back();
+        m_rows.front().labels.clear();
+    }
     return 0;
 }
 

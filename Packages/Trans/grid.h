@@ -51,14 +51,14 @@ struct GTrans_Row
 class GTrans_Grid
 {
 public:
-    // Reads the headings. The view stays as it is while the grid is used. 5000 for a layer that shows nothing.
+    // Reads the headings. The view stays as it is while the grid is used.
     ErrorCode Open(const GZview_View& view, GLang_ID language);
 
     // Outermost first. Where the view has no rows or no columns, one stands in, without name and label.
     const std::vector<GTrans_Dimension>& GetRowDimensions() const { return m_rows; }
     const std::vector<GTrans_Dimension>& GetColumnDimensions() const { return m_columns; }
     const std::vector<GTrans_Dimension>& GetLayers() const { return m_layers; }
-    // 0 when one of their dimensions shows nothing.
+    // 0 when one of their dimensions shows nothing. A layer that shows nothing has an empty label, and leaves no rows.
     int32_t GetRowCount() const { return CountLines(m_rows); }
     int32_t GetColumnCount() const { return CountLines(m_columns); }
     GFocalu_Symbols& GetSymbols() { return m_symbols; }

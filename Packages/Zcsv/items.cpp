@@ -29,10 +29,11 @@ ErrorCode GZcsv_WriteItems(const GZview_View& view, int32_t dimension, const std
     int32_t count = 0;
     GLOG_TRY(view.GetPositionCount(dimension, count));
     const GZview_Dimension& shown = view.GetLayout().Dimension(dimension);
+    const bool isConverted = view.IsConverting() && dimension == view.GetDimensionCount() - 1; // it has codes alone
     std::vector<int32_t> fields;
     std::vector<CString> names{CodeColumn};
     for (const GZview_FieldNumber field : shown.aVisibleFields) {
-        if (field == 0 || names.size() == MostColumns) continue;
+        if (field == 0 || isConverted || names.size() == MostColumns) continue;
         fields.push_back(field);
         names.push_back(shown.aFields[field].GetName());
     }

@@ -45,14 +45,17 @@ public:
     ErrorCode Run()
     {
         GLOG_TRY(m_view.GetDimensionType(m_from, m_type));
-        GLOG_TRY(GFocal_GetLanguages(m_table, m_languages));
+        GLOG_TRY(GFocal_ForEachLanguage(m_table, [&](int32_t language, bool&) -> ErrorCode {
+            m_languages.push_back(language);
+            return 0;
+        }));
         if (IsTimeSeries()) GLOG_TRY(TakePeriodicity());
         GLOG_TRY(AddItems());
         for (const GDimf_Field& field : m_view.GetLayout().Dimension(m_from).aFields)
-            GLOG_TRY(CopyField(field));
+            if (field.IsCodeField() || !IsConverted()) GLOG_TRY(CopyField(field));
         GLOG_TRY(LinkMap());
         for (const GLang_ID language : m_languages) {
-            GLOG_TRY(SetLabelField(language));
+            if (!IsConverted()) GLOG_TRY(SetLabelField(language));
             GLOG_TRY(CopyNotes(language));
         }
         GLOG_TRY(CopyDecimals());
@@ -61,14 +64,16 @@ public:
 
 private:
     bool IsTimeSeries() const { return m_type == GFOCAL_TIME_SERIES_DIMENSION; }
+    // The periods are then others than the source has, without fields and notes.
+    bool IsConverted() const { return IsTimeSeries() && m_view.IsConverting(); }
     int32_t Count() const { return static_cast<int32_t>(m_items.size()); }
     int32_t ItemAt(int32_t slot) const { return m_items[static_cast<size_t>(slot)]; }
 
     ErrorCode TakePeriodicity()
     {
         int32_t periodicity = 0;
-        GLOG_TRY(m_view.IsConverting() ? m_view.GetTimeSeriesPeriodicity(periodicity)
-                                       : GFocal_GetTablePeriodicity(m_source, periodicity));
+        GLOG_TRY(IsConverted() ? m_view.GetTimeSeriesPeriodicity(periodicity)
+                               : GFocal_GetTablePeriodicity(m_source, periodicity));
         GLOG_TRY(GFocal_SetDimensionType(m_table, m_to, m_type, periodicity));
         return GFocal_SetViewFiscalMonth(m_table, m_view.GetTimeSeriesValue());
     }
@@ -104,7 +109,7 @@ private:
             GLOG_TRY(AddField(field));
             GLOG_TRY(GFocal_CopyFieldValues({m_source, m_from, number}, m_items, {m_table, m_to, number}));
         }
-        return GFocal_SetFieldFlag2(m_table, m_to, number, field.IsHidden());
+        return GFocal_SetFieldFlag2(m_table, m_to, number, field.IsHidden() && !IsConverted());
     }
 
     ErrorCode AddField(const GDimf_Field& field)
@@ -143,7 +148,7 @@ private:
     ErrorCode CopyNotes(GLang_ID language)
     {
         GLOG_TRY(GFocalu_CopyDimensionNotes(m_source, m_from, language, m_table, m_to, language));
-        if (IsTimeSeries() && m_view.IsConverting()) return 0; // the periods are others
+        if (IsConverted()) return 0;
         for (int32_t slot = 0; slot < Count(); ++slot) {
             bool has = false;
             GLOG_TRY(GFocal_HasItemNote(m_source, m_from, language, ItemAt(slot), has));
@@ -202,7 +207,7 @@ private:
     const bool m_keepsGroups;
     GStatus_Reporter* const m_reporter;
     int32_t m_type = GFOCAL_NORMAL_DIMENSION;
-    std::vector<int32_t> m_languages; // of the new table
+    std::vector<int32_t> m_languages; // of the new table; without any, the one that stands in for them in the view too
 };
 
 // A data table comes with its one dimension, which has no name yet.

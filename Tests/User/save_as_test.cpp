@@ -45,9 +45,10 @@ TEST_F(SavingAs, WritesEachTypeAndStaysWithItsTable)
     Drive::AnswerNext([&](CDialog& dialog) {
         auto& types = dialog.Item<CComboBox>(IDC_FILE_TYPE);
         EXPECT_EQ(types.GetCount(), 4);
-        Drive::ChooseItem(dialog, IDC_FILE_TYPE, types.GetLBText(1));
+        dialog.Item(IDC_FILE_NAME).SetWindowPath(Path("people.qvt"));
+        Drive::ChooseItem(dialog, IDC_FILE_TYPE, types.GetLBText(1)); // the ending follows
         Picture(dialog, "save-as");
-        TypeName(dialog, "people");
+        Drive::ClickItem(dialog, IDOK);
     });
     Drive::Choose(Main(), ID_SAVE_TABLE);
     EXPECT_TRUE(Holds("people.csv", "Age,1850,"));
@@ -64,11 +65,11 @@ TEST_F(SavingAs, WritesEachTypeAndStaysWithItsTable)
         Drive::AnswerNext(IDOK);
         TypeName(dialog, "population.qvt");
         EXPECT_GE(Drive::LastMessage().Find("is open in this program"), 0);
-        TypeName(dialog, "people");
+        TypeName(dialog, "U.S. people");
     });
     Drive::Choose(Main(), ID_SAVE_TABLE);
     EXPECT_EQ(PathOf(*grid.GetModel()), Path("population.qvt"));
-    EXPECT_EQ(Open("people.qvt").GetModel()->GetDimensionCount(), 3);
+    EXPECT_EQ(Open("U.S. people.qvt").GetModel()->GetDimensionCount(), 3);
 }
 
 TEST_F(SavingAs, ADistributionMovesToWhereItIsSaved)

@@ -30,6 +30,8 @@ TEST_F(CsvTest, RepeatsEachLabelWhereItApplies)
 
     Arrange({Year}, {}, {Area, Region, Sex});
     EXPECT_EQ(Export(csv), ",2000,2001\r\n,1111,1112\r\n");
+    Must(shown.HideAllItems(Area));
+    EXPECT_EQ(Export(csv), ",2000,2001\r\n");
     Arrange({}, {Year}, {Area, Region, Sex});
     EXPECT_EQ(Export(csv), "Year,\r\n2000,1111\r\n2001,1112\r\n");
 }

@@ -120,6 +120,22 @@ TEST_F(TableFileTest, HoldsWhatIsShownInItsOrder)
     EXPECT_EQ(field, 1);
 }
 
+TEST_F(TableFileTest, WithoutLanguagesKeepsLabelsAndNotes)
+{
+    CreateSmall();
+    int32_t field = 0;
+    Must(GFocal_AddField(table, Region, "Name", GFOCAL_TEXT, field));
+    Must(GFocal_SetItemFieldText(table, Region, field, 1, "Far West"));
+    Must(GFocal_SetLabelField(table, Region, 0, field));
+    Must(GFocal_SetItemNote(table, Region, 0, 1, "Wild"));
+    Arrange({Sex, Year}, {Region}, {Area});
+    Save();
+    EXPECT_NE(Text(copy).find("Far West"), std::string::npos);
+    CString note;
+    Must(copy.GetItemNote(Region, Position(1), note));
+    EXPECT_EQ(note, "Wild");
+}
+
 TEST_F(TableFileTest, TakesTheLayersThatTheFilterKeeps)
 {
     CreateSmall();
@@ -152,6 +168,10 @@ TEST_F(TableFileTest, StoresATimeSeriesAsItIsShown)
         Must(GFocal_PutCell(table, std::array{0, item}, month * month, 0, GFOCAL_REPLACE));
     }
     Must(GFocal_FlushCells(table));
+    int32_t field = 0; // of the months: it says nothing of years
+    Must(GFocal_AddField(table, 1, "Event", GFOCAL_TEXT, field));
+    Must(GFocal_SetItemFieldText(table, 1, field, 1, "Strike"));
+    Must(GFocal_SetLabelField(table, 1, 0, field));
     Arrange({1}, {0});
     Must(shown.SetTimeSeriesValue(4));
     Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
