@@ -107,21 +107,44 @@ TEST_F(SavingAs, ADistributionMovesToWhereItIsSaved)
 
 TEST_F(SavingAs, TheQuestionAtClosingSavesWhatTheProgramMade)
 {
-    Open("population.qvt").GetModel()->SetTemporaryTable(true);
-    Drive::AnswerNext(IDYES);
-    Drive::AnswerNext(IDCANCEL);
-    Drive::Choose(Main(), ID_FILE_CLOSE);
-    ASSERT_NE(FindOpenTableWindow(Path("population.qvt")), nullptr);
+    GTableView& grid = Open("population.qvt");
+    ASSERT_EQ(SaveAsProductTable(*grid.GetModel(), 1, Path("ages.qvd")), 0u);
+    const std::tuple<const char*, int, const char*> cases[] = {{"population.qvt", 1, "kept.qvt"},
+                                                               {"ages.qvd", 3, "kept.qvn"}};
+    for (const auto& [name, types, saved] : cases) {
+        GTabrixView* window = nullptr;
+        ASSERT_EQ(OpenFileIntoWindow(Path(name), window), 0u);
+        Drive::Settle();
+        window->GetModel()->SetTemporaryTable(true);
+        Drive::AnswerNext(IDYES);
+        Drive::AnswerNext(IDCANCEL);
+        Drive::Choose(Main(), ID_FILE_CLOSE);
+        ASSERT_NE(FindOpenTableWindow(Path(name)), nullptr);
 
-    Drive::AnswerNext(IDYES);
-    Drive::AnswerNext([&](CDialog& dialog) {
-        EXPECT_EQ(dialog.Item<CComboBox>(IDC_FILE_TYPE).GetCount(), 1);
-        TypeName(dialog, "kept");
-    });
-    Drive::Choose(Main(), ID_FILE_CLOSE);
-    EXPECT_EQ(Main().MDIGetActive(), nullptr);
-    EXPECT_FALSE(FileExists(Path("population.qvt")));
-    EXPECT_TRUE(FileExists(Path("kept.qvt")));
+        Drive::AnswerNext(IDYES);
+        Drive::AnswerNext([&, count = types](CDialog& dialog) {
+            EXPECT_EQ(dialog.Item<CComboBox>(IDC_FILE_TYPE).GetCount(), count);
+            TypeName(dialog, "kept");
+        });
+        Drive::Choose(Main(), ID_FILE_CLOSE);
+        EXPECT_EQ(Main().MDIGetActive(), nullptr);
+        EXPECT_FALSE(FileExists(Path(name)));
+        EXPECT_TRUE(FileExists(Path(saved)));
+    }
+    EXPECT_TRUE(Holds("kept.qvn", "65 and over"));
+}
+
+TEST_F(SavingAs, TheWindowOfADimensionWritesItsItems)
+{
+    Open("population.qvt");
+    Drive::Choose(Main(), ID_DIMENSION_WINDOW);
+    for (const char* const name : {"ages.csv", "ages.qvn", "ages"})
+        SaveUnder(name);
+    EXPECT_TRUE(ReadFile(Path("ages.csv")).starts_with("Code,"));
+    EXPECT_TRUE(Holds("ages.qvn", "65 and over"));
+    GTabrixView* window = nullptr;
+    ASSERT_EQ(OpenFileIntoWindow(Path("ages.qvd"), window), 0u);
+    EXPECT_EQ(window->GetModel()->GetLayout().Dimension(0).GetPositionCount(), 23);
 }
 
 TEST_F(SavingAs, ImportedItemsAppearEvenWhenALaterRowFails)
