@@ -13,6 +13,7 @@
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/map_view.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/query_view.h"
 #include "Packages/Tabrix/version.h"
 #include "Packages/Tprint/preferences.h"
 #include "Platform/Base/path.h"
@@ -236,6 +237,8 @@ void GTabrixApp::CreateDocTemplates()
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GChartView>(IDS_CHART_TEMPLATE));
     m_templates[GTabrixView_Kind::Map] =
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, CMapView>(IDS_MAP_TEMPLATE));
+    m_templates[GTabrixView_Kind::Query] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GQview>(IDS_QUERY_TEMPLATE));
 }
 
 // A data table has a dimension window where other files have a grid.

@@ -9,6 +9,7 @@
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/map_view.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/query_view.h"
 #include "Packages/Tabrix/save_as.h"
 #include "Packages/Tabrix/table_commands.h"
 #include "Packages/Tabrix/table_windows.h"
@@ -357,10 +358,14 @@ const CMessageMap& GTabrixView::Messages() const
                                      Command(ID_SAVE_EXTRACT, SaveExtract),
                                      Rule(ID_SAVE_EXTRACT, IsExtractDefinition),
                                      Rule(ID_CHOOSE_FIELD, HasExtractFields),
+                                     Command(ID_RECODE, RecodeField),
                                      Rule(ID_RECODE, HasExtractFields),
+                                     Command(ID_DERIVED_FIELD, DeriveField),
                                      Rule(ID_DERIVED_FIELD, HasExtractFields),
+                                     Command(ID_BANDS, BandField),
                                      Rule(ID_BANDS, CanBand),
                                      Rule(ID_FIELD_SUMMARY, HasChosenField),
+                                     Command(ID_QUERY_WINDOW, OpenQueryWindow),
                                      Rule(ID_QUERY_WINDOW, CanShowQuery),
 
                                      // Of features to come

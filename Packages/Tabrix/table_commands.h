@@ -54,6 +54,11 @@ ErrorCode EditTableLanguages(GTabrixView& view);
 ErrorCode ChooseWeightField(GTabrixView& window);
 ErrorCode RemoveField(GTabrixView& window); // the chosen one, from the extract
 
+// ---- new_field_commands.cpp
+ErrorCode RecodeField(GTabrixView& window); // both begin with the chosen field
+ErrorCode BandField(GTabrixView& window);
+ErrorCode DeriveField(GTabrixView& window);
+
 // ---- build_command.cpp
 class GTableView;
 ErrorCode BuildTable(GTableView& grid);
