@@ -85,13 +85,10 @@ ErrorCode PZhtml_Context::GetSummaryText(GLngdat_TextType type, CString& text) c
     GLngdat_LanguageData ofTable;
     if (mode == Mode::File) GLOG_TRY(view.BuildSummary(type, ofTable));
     const GLngdat_LanguageData& summary = mode == Mode::File ? ofTable : definition->summary;
+    if (summary.GetLanguageCount() == 0) return 0;
     GLang_ID chosen = GLANG_NEUTRAL;
-    bool has = false;
-    GLOG_TRY(summary.HasLanguage(language, has));
-    if (has)
-        chosen = language;
-    else
-        GLOG_TRY(summary.GetDefaultLanguage(chosen));
+    GLOG_TRY(summary.ChooseLanguage({&language, 1}, chosen));
+    bool has = false; // the default one may have been removed
     GLOG_TRY(summary.HasLanguage(chosen, has));
     return has ? summary.GetText(chosen, type, text) : 0;
 }
