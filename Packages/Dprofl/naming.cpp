@@ -151,7 +151,7 @@ ErrorCode GDprofm_EditImport(std::string& path, GDprof_Selection& selection, GLa
     GLOG_TRY(dialog.DoModal());
     path = dialog.m_path;
     GLOG_TRY(selection.SetDescription(dialog.m_description, language));
-    GLOG_TRY(selection.SetName(dialog.m_name));
+    GLOG_TRY(selection.SetName(dialog.m_name.Trim()));
     selection.SetDimensionName(dialog.m_dimensionName.Trim());
     return 0;
 }

@@ -63,6 +63,10 @@ ErrorCode DeriveField(GTabrixView& window);
 class GTableView;
 ErrorCode BuildTable(GTableView& grid);
 
+// ---- profile_commands.cpp
+ErrorCode SaveDimensionProfile(GTabrixView& window); // of the selected items, or of all that are shown
+ErrorCode ApplyDimensionProfile(GTabrixView& window);
+
 // ---- find.cpp
 ErrorCode Find(GTabrixView& view);     // for the windows that show items; in the dimension window by fields alone
 ErrorCode FindNext(GTabrixView& view); // without a search to repeat: Find

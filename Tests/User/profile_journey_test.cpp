@@ -1,0 +1,109 @@
+#include "Packages/Langm/langm.h"
+#include "Packages/Prefs/prefs.h"
+#include "Tests/User/program.h"
+
+namespace {
+
+constexpr int32_t AGE = 1; // of population.qvt, whose items 1 to 4 are the group "C" and its members
+
+using Items = std::vector<int32_t>;
+
+// The profile file lies among the journey's tables, not beside the program.
+class ProfileJourney : public Journey
+{
+protected:
+    void SetUp() override
+    {
+        m_grid = &Open("population.qvt");
+        ASSERT_EQ(GPrefs_SetProfilePath("Age", Path("Age.qvp")), 0u);
+    }
+    void TearDown() override { GPrefs_SetProfilePath("Age", {}); }
+
+    GZview_View& Model() { return *m_grid->GetModel(); }
+    const GZview_Dimension& Ages() { return Model().GetLayout().Dimension(AGE); }
+    std::string UsedCodes()
+    {
+        std::string codes;
+        Model().ForEachUsedItemCode(AGE, [&](const CString& code, bool&) { return codes += code.Bytes() + ' ', 0u; });
+        return codes;
+    }
+
+    void Save(const Items& items, const char* name, bool withGroups = false)
+    {
+        ASSERT_EQ(Model().ShowOnlyItems(AGE, items), 0u);
+        Drive::AnswerNext([&](CDialog& dialog) {
+            Drive::Type(dialog.Item(IDC_PROFILE_NAME), " ");
+            EXPECT_FALSE(dialog.Item(IDOK).IsWindowEnabled());
+            Drive::Type(dialog.Item(IDC_PROFILE_NAME), name);
+            Drive::Type(dialog.Item(IDC_PROFILE_DESCRIPTION), "Not 65+");
+            if (withGroups) Drive::ClickItem(dialog, IDC_PROFILE_SAVE_GROUPS);
+            Picture(dialog, "save profile " + Language());
+            Drive::ClickItem(dialog, IDOK);
+        });
+        Drive::Choose(Main(), ID_SAVE_PROFILE);
+    }
+    // Chooses lines and presses buttons; the boxes that follow get their answers.
+    static void Apply(const Items& lines, const std::vector<UINT>& buttons, const std::vector<UINT>& boxes = {})
+    {
+        Drive::AnswerNext([&](CDialog& dialog) {
+            auto& list = dialog.Item<CListBox>(IDC_PROFILE_LIST);
+            for (const int line : lines)
+                Drive::Click(list, list.GetItemRect(line).CenterPoint(), MK_CONTROL);
+            EXPECT_TRUE(list.GetText(0).EndsWith("\tNot 65+.")) << "or the next line of the file would belong to it";
+            Picture(dialog, "apply profile " + Language());
+            for (const UINT box : boxes)
+                Drive::AnswerNext(box);
+            for (const UINT button : buttons)
+                Drive::ClickItem(dialog, button);
+        });
+        Drive::Choose(Main(), ID_APPLY_PROFILE);
+        Drive::ExpectAllAnswered();
+    }
+    static std::string Language()
+    {
+        GLang_ID language = GLANG_NEUTRAL;
+        GLangm_GetCurrentLanguage(language);
+        return std::to_string(language);
+    }
+
+    GTableView* m_grid = nullptr;
+};
+
+} // namespace
+
+TEST_F(ProfileJourney, ProfilesAreSavedAndAppliedTogether)
+{
+    EXPECT_FALSE(Drive::Shown(Main(), ID_APPLY_PROFILE).m_enabled);
+    Save({2, 3}, "Small");
+    ASSERT_EQ(GLangm_SetCurrentLanguage(GLANG_FRENCH), 0u);
+    Save({3, 4}, "School");
+    Apply({0, 1}, {IDC_PROFILE_SHOW});
+    ASSERT_EQ(GLangm_SetCurrentLanguage(GLANG_ENGLISH), 0u);
+    EXPECT_EQ(UsedCodes(), "0 5 10 ");
+    Apply({0}, {IDC_PROFILE_SELECT});
+    EXPECT_EQ(UsedCodes(), "0 5 ");
+    EXPECT_EQ(Ages().GetPositionCount(), Ages().aItemOrder.Count());
+}
+
+TEST_F(ProfileJourney, ACancelledFirstSaveLeavesNoFile)
+{
+    Drive::AnswerNext(IDCANCEL);
+    Drive::Choose(Main(), ID_SAVE_PROFILE);
+    EXPECT_FALSE(std::filesystem::exists(Path("Age.qvp")));
+    EXPECT_EQ(GPrefs_FindProfilePath("Age"), "");
+}
+
+TEST_F(ProfileJourney, AGroupTravelsWithItsProfileAndGoesWithIt)
+{
+    Save({1, 2, 3, 4}, "Young/old", true);
+    EXPECT_TRUE(std::filesystem::exists(Path("Youngxold.qvd")));
+    ASSERT_EQ(Model().DeleteItem(AGE, GZview_PositionIndex(0)), 0u);
+    Apply({0}, {IDC_PROFILE_APPLY_GROUPS, IDC_PROFILE_SHOW}, {IDNO});
+    EXPECT_EQ(UsedCodes(), "0 5 10 C ");
+    CString label;
+    ASSERT_EQ(Model().GetItemLabelInLanguage(AGE, GZview_PositionIndex(3), GLANG_FRENCH, label), 0u);
+    EXPECT_EQ(label, "Moins de 15 ans");
+    Apply({0}, {IDC_PROFILE_DELETE}, {IDYES, IDOK});
+    EXPECT_FALSE(std::filesystem::exists(Path("Youngxold.qvd")));
+    EXPECT_FALSE(Drive::Shown(Main(), ID_APPLY_PROFILE).m_enabled);
+}
