@@ -3,6 +3,7 @@
 #include "Packages/Foot/foot.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_view.h"
+#include "Packages/Tabrix/table_windows.h"
 #include "Packages/Tips/tips.h"
 #include "Resources/resource.h"
 
@@ -77,7 +78,7 @@ ErrorCode GTableView::ShowLabelTip(const Hit& hit, const GHeaderLabel& label)
     if (hit.position >= 0) {
         std::vector<GZview_Header> item;
         GLOG_TRY(GetModel()->ReadHeaders(hit.dimension, {&hit.position, 1}, item));
-        text += (isLayer ? ": " : "") + item.front().text;
+        text += (isLayer ? GetColon(GetModel()->GetLanguage()) : "") + item.front().text;
         isGroup = item.front().isGroup;
     }
     const CRect& first = label.lines.front().rect;

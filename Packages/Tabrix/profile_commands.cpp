@@ -48,10 +48,12 @@ static ErrorCode SaveProfileItemDefinitions(const GZview_View& model, int32_t di
     CString name = profile;
     for (const char forbidden : std::string_view("\"*/:<>?\\|"))
         name.Replace(forbidden, 'x');
-    std::string own, extension, path;
+    std::string own, extension;
     GLOG_TRY(file.GetFileName(own));
     GLOG_TRY(GFnutil_GetTypeExtension(GFnutil_DataTable, extension));
-    GLOG_TRY(GFnutil_MakeUniqueFileName(Path::Join(Path::Folder(own), name.ToUtf8() + '.' + extension), path));
+    const std::string wanted = Path::Join(Path::Folder(own), name.ToUtf8() + '.' + extension);
+    std::string path = wanted;
+    if (FileExists(wanted)) GLOG_TRY(GFnutil_MakeUniqueFileName(wanted, path));
     GLOG_TRY(SaveAsProductTable(model, dimension, path));
     return file.SetGroupDefinition(profile, path);
 }

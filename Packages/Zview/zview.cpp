@@ -192,6 +192,14 @@ ErrorCode GZview_View::AddLanguage(GLang_ID language)
         m_language = language;
     }
     GLOG_TRY(RereadAllFields());
+    // Its labels may be the codes, which the other languages could do without.
+    for (int32_t number = 0; number < GetDimensionCount(); ++number) {
+        GZview_Dimension& dimension = m_layout.Dimension(number);
+        const GZview_FieldNumber labels = dimension.aLanguageLabelFields[static_cast<size_t>(language)];
+        if (!dimension.aFields.Has(labels)) continue;
+        GLOG_TRY(dimension.aFields[labels].SetHidden(false, false));
+        GLOG_TRY(RefreshLabelField(number));
+    }
     return 0;
 }
 

@@ -376,6 +376,17 @@ TEST_F(Commands, TheLanguageOfTheViewCanBeRemoved)
 
 // ---- footnotes and missing values ----------------------------------------------------------------------------------
 
+TEST_F(Commands, ANewLanguageGetsTheCodesThatWereHidden)
+{
+    constexpr GLang_ID German = 3;
+    Confirm(ID_HIDE_FIELDS, [](CDialog& d) { d.Item<CListBox>(IDC_SHOWN_FIELDS).SetSel(0, false); });
+    ASSERT_EQ(Dimension(AGE).aVisibleFields.Count(), 1);
+    ASSERT_EQ(Model().AddLanguage(German), 0u);
+    ASSERT_EQ(View().SetViewLanguage(German), 0u);
+    ASSERT_EQ(Dimension(AGE).aVisibleFields.Count(), 1);
+    EXPECT_EQ(FieldName(AGE, 0), "Code");
+}
+
 TEST_F(Commands, AFootnoteIsWrittenInBothLanguagesAndGivenToACell)
 {
     const auto add = [](CDialog& list, const char* mark) {
