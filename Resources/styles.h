@@ -79,6 +79,9 @@
 #define UDS_AUTOBUDDY 0x0010
 #define UDS_ARROWKEYS 0x0020
 
+// Tabs
+#define TCS_BOTTOM 0x0002
+
 // The buttons that every dialog knows
 #define IDOK 1
 #define IDCANCEL 2

@@ -233,6 +233,14 @@ ErrorCode GPrefs_GetLanguage(GLang_ID& language)
     return 0;
 }
 
+void GPrefs_SetHtmlMode(bool saveSummaryAsHtml, bool showHtmlWarning)
+{
+    GPrefs_UserPreferences.saveSummaryAsHtml = saveSummaryAsHtml;
+    GPrefs_UserPreferences.showHtmlWarning = showHtmlWarning;
+    Settings::Set(GPrefs_IniPath, PREFERENCES, "SaveSummaryAsHTML", saveSummaryAsHtml ? "True" : "False");
+    Settings::Set(GPrefs_IniPath, PREFERENCES, "ShowHTMLWarning", showHtmlWarning ? "True" : "False");
+}
+
 ErrorCode GPrefs_SetLanguage(GLang_ID language)
 {
     CString code;

@@ -71,6 +71,7 @@ ErrorCode GPrefs_IsTimeseriesDown(bool& down);
 ErrorCode GPrefs_GetWriteProtect41(bool& writeProtect);
 ErrorCode GPrefs_GetLanguage(GLang_ID& language); // English unless one is set; 6431 for an unknown code
 ErrorCode GPrefs_SetLanguage(GLang_ID language);
+void GPrefs_SetHtmlMode(bool saveSummaryAsHtml, bool showHtmlWarning);
 
 // The dimension-profile file of a table: the one remembered in [Profiles], else a free name beside the program.
 ErrorCode GPrefs_GetProfilePath(const CString& tableName, std::string& path);

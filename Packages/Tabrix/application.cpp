@@ -14,6 +14,7 @@
 #include "Packages/Tabrix/map_view.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/query_view.h"
+#include "Packages/Tabrix/summary_view.h"
 #include "Packages/Tabrix/version.h"
 #include "Packages/Tprint/preferences.h"
 #include "Platform/Base/path.h"
@@ -217,6 +218,7 @@ ErrorCode GTabrixApp::SetApplicationName()
 void GTabrixApp::RegisterWindowClasses()
 {
     RegisterWindowClass({.name = "QuorvisFrame", .procedure = {}, .icon = "Quorvis4OvalixIcon"});
+    RegisterWindowClass({.name = "QuorvisSummary", .procedure = {}, .icon = "SummaryIcon"});
     RegisterWindowClass(
         {.name = "QuorvisData", .procedure = {}, .background = RGB(255, 255, 255), .icon = "ChildIcon"});
     RegisterWindowClass(
@@ -231,6 +233,8 @@ void GTabrixApp::CreateDocTemplates()
     using Template = CMultiDocTemplate;
     m_templates[GTabrixView_Kind::Grid] =
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GTableView>(IDR_MAIN_MENU));
+    m_templates[GTabrixView_Kind::Summary] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, GSummaryFrame, GSview>(IDS_SUMMARY_TEMPLATE));
     m_templates[GTabrixView_Kind::Dimension] =
         &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GDimview>(IDS_DIMENSION_TEMPLATE));
     m_templates[GTabrixView_Kind::Chart] =

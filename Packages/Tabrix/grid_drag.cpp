@@ -1,5 +1,6 @@
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/summary_commands.h"
 #include "Packages/Tabrix/table_view.h"
 #include "Packages/Tabrix/table_windows.h"
 
@@ -206,6 +207,7 @@ void GTableView::CloseWindowsOfDimension(int32_t dimension)
         const GTabrixView_Kind kind = window.GetKind();
         return &window == list || kind == GTabrixView_Kind::Chart || kind == GTabrixView_Kind::Map;
     });
+    CloseDimensionPages(*this);
 }
 
 // Dropped where dimensions are thrown away.

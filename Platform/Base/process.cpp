@@ -8,6 +8,8 @@
 #include <csignal>
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <filesystem>
+#include <fstream>
 #include <mutex>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -52,6 +54,39 @@ SystemError OpenWithDesktop(std::string_view path)
 {
     const std::string command[] = {"xdg-open", Path::Full(path)}; // which nobody takes for an option or an address
     return StartProcess(command);
+}
+
+SystemError OpenAddressWithDesktop(std::string_view address)
+{
+    if (address.empty() || !Ascii::IsLetter(address.front())) return EINVAL;
+    const std::string command[] = {"xdg-open", std::string(address)};
+    return StartProcess(command);
+}
+
+static bool HasEndingOfProgram(const std::filesystem::path& path)
+{
+    constexpr std::string_view Endings[] = {
+        ".appimage", ".bash",    ".bat",        ".bin", ".cmd",  ".com",  ".csh", ".deb",    ".desktop",
+        ".exe",      ".flatpak", ".flatpakref", ".hta", ".jar",  ".jnlp", ".js",  ".kdelnk", ".ksh",
+        ".lnk",      ".msi",     ".php",        ".pif", ".pl",   ".ps1",  ".py",  ".pyc",    ".rb",
+        ".rpm",      ".run",     ".scr",        ".sh",  ".snap", ".tcl",  ".vbs", ".wsf",    ".zsh"};
+    return std::ranges::any_of(
+        Endings, [&](std::string_view ending) { return Ascii::EqualNoCase(path.extension().native(), ending); });
+}
+
+// The right to run a file says little where it has an ending: on some drives all files have it.
+bool IsDocument(std::string_view path)
+{
+    std::error_code error;
+    const std::filesystem::path target = std::filesystem::canonical(path, error);
+    if (std::filesystem::is_directory(target, error)) return true;
+    if (!std::filesystem::is_regular_file(target, error) || HasEndingOfProgram(path) || HasEndingOfProgram(target))
+        return false;
+    if (!target.has_extension() && access(target.c_str(), X_OK) == 0) return false;
+    std::string start(std::min<uintmax_t>(std::filesystem::file_size(target, error), 4096), '\0');
+    std::ifstream(target, std::ios::binary).read(start.data(), std::ssize(start));
+    return !start.starts_with("#!") && !start.starts_with("\177ELF") && !start.starts_with("MZ") &&
+           start.find("[Desktop Entry]") == start.npos;
 }
 
 static int g_end[2] = {-1, -1}; // a pipe: a signal handler may do little more than write to one

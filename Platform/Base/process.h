@@ -13,6 +13,10 @@
 [[nodiscard]] SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder = {});
 // Has the desktop open a file with the user's own program for it.
 [[nodiscard]] SystemError OpenWithDesktop(std::string_view path);
+// The same for an address that begins with its scheme: "https://…".
+[[nodiscard]] SystemError OpenAddressWithDesktop(std::string_view address);
+// Whether the desktop would only show what is there: a folder, or a regular file that is no program, script or starter.
+bool IsDocument(std::string_view path);
 
 // A descriptor that can be read once this process has been asked to end, by the session or by the terminal that it was
 // started from. Whoever calls this ends it then; a second request ends it at once. -1: none can be had.

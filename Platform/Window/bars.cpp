@@ -10,17 +10,21 @@ struct CToolBar::BarImpl : QWidget
     {
         UINT id = 0;
         QToolButton* widget = nullptr; // none: a gap
-        int width = 8;
-        QPixmap picture = {}; // as it was drawn
+        int width = 8;                 // of a gap or an arrow
+        QPixmap picture = {};          // as it was drawn
     };
 
     explicit BarImpl(QWidget* parent) : QWidget(parent) {}
 
+    int WidthOf(const Button& button) const
+    {
+        return button.widget && button.widget->arrowType() == Qt::NoArrow ? size.cx : button.width;
+    }
     void Place()
     {
         int x = 4;
         for (Button& button : buttons) {
-            const int width = button.widget ? size.cx : button.width;
+            const int width = WidthOf(button);
             if (button.widget) {
                 button.widget->setGeometry(x, (barHeight - size.cy) / 2, width, size.cy);
                 button.widget->setIconSize({picture.cx, picture.cy});
@@ -138,8 +142,7 @@ CRect CToolBar::GetItemRect(int index) const
 {
     int x = 4;
     for (int i = 0; i < GetButtonCount(); ++i) {
-        const BarImpl::Button& button = Bar()->buttons[static_cast<size_t>(i)];
-        const int width = button.widget ? Bar()->size.cx : button.width;
+        const int width = Bar()->WidthOf(Bar()->buttons[static_cast<size_t>(i)]);
         const int top = (Bar()->barHeight - Bar()->size.cy) / 2;
         if (i == index) return {x, top, x + width, top + Bar()->size.cy};
         x += width;
@@ -154,6 +157,15 @@ void CToolBar::SetGap(int index, UINT id, int width)
     delete std::exchange(button.widget, nullptr);
     button.id = id;
     button.width = width;
+    Bar()->Place();
+}
+
+void CToolBar::SetArrow(int index)
+{
+    if (index < 0 || index >= GetButtonCount()) return;
+    BarImpl::Button& button = Bar()->buttons[static_cast<size_t>(index)];
+    if (button.widget) button.widget->setArrowType(Qt::DownArrow);
+    button.width = 14;
     Bar()->Place();
 }
 

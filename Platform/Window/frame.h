@@ -32,6 +32,7 @@ public:
     UINT GetItemID(int index) const;
     CRect GetItemRect(int index) const;
     void SetGap(int index, UINT id, int width); // in place of the button
+    void SetArrow(int index);                   // the button becomes a narrow one, for the menu of the one before
     void SetButtonPicture(int index, const CBitmap& picture);
     void SetButtonToolTip(int index, const CString& text); // otherwise the second line of the command's string
     void UpdateCommands(CCmdTarget& target);               // now instead of when idle

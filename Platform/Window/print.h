@@ -68,6 +68,7 @@ public:
 
 private:
     friend class CPrintJob;
+    friend class CHtmlPages;
     explicit CPaperDC(std::unique_ptr<Impl> impl);
 };
 

@@ -257,6 +257,7 @@ struct CPainterContext : CVectorContext
     void StrokePath(const QPainterPath& path, const QPen& pen) override;
     void Letters(const QTransform& place, std::string_view text) override;
     void Image(const CRect& target, const CBitmap::Pixels& source) override;
+    QPainter* GetPainter() const { return m_painter; } // for what the toolkit draws itself
 
 private:
     bool Prepare(const QRectF& reach); // false: nothing of it would be seen

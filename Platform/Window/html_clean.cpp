@@ -1,0 +1,429 @@
+#include "Platform/Window/html_p.h"
+
+static const QString PICTURE_SCHEME = QStringLiteral("picture:");
+
+QString ToPictureName(const QString& source)
+{
+    return PICTURE_SCHEME + QString::fromLatin1(source.toUtf8().toHex());
+}
+
+QString FromPictureName(const QString& name)
+{
+    return QString::fromUtf8(QByteArray::fromHex(name.mid(PICTURE_SCHEME.size()).toLatin1()));
+}
+
+namespace {
+
+constexpr int MOST_OF_A_KIND = 16; // inside each other
+constexpr int MOST_SPAN = 25, MOST_PIXELS = 2000, MOST_BORDER = 100;
+constexpr int MOST_COLUMNS = 256;
+constexpr int MOST_CELLS = 60000; // of a page. The toolkit fills short rows up, and lays out inner tables twice
+
+// ---- what is kept --------------------------------------------------------------------------------------------------
+
+enum class Role
+{
+    Inline,
+    Block,
+    List,
+    Item,
+    Table,
+    Row,
+    Cell
+};
+
+// Lists are words between blanks.
+struct Element
+{
+    const char* names;
+    Role role;
+    const char* attributes = "";
+    const char* pageAttributes = "";
+    const char* inEditor = nullptr; // what stands for one that only pages have
+};
+
+constexpr Element ELEMENTS[] = {
+    {"b strong i em u s sub sup", Role::Inline},
+    {"br", Role::Inline, "", "clear"},
+    {"font", Role::Inline, "face size color style"},
+    {"span", Role::Inline, "style"},
+    {"a", Role::Inline, "href", "name"},
+    {"img", Role::Inline, "src width height alt"},
+    {"hr", Role::Block, "", "width"},
+    {"p div h1 h2 h3 h4 h5 h6", Role::Block, "align"},
+    {"ul ol", Role::List},
+    {"li", Role::Item, "align"},
+    {"table", Role::Table, "align border cellspacing cellpadding width", "bgcolor"},
+    {"tr", Role::Row, "", "align valign bgcolor"},
+    {"td", Role::Cell, "colspan rowspan align", "valign bgcolor width"},
+    {"th", Role::Cell, "colspan rowspan align", "valign bgcolor width", "td"},
+    {"tt code big small nobr", Role::Inline, "", "", "span"},
+    {"center pre blockquote", Role::Block, "", "", "div"},
+    {"dl", Role::List, "", "", "ul"},
+    {"dt dd", Role::Item, "", "", "li"},
+};
+
+bool IsAmong(const QString& word, QLatin1String words)
+{
+    for (const QLatin1String one : words.tokenize(u' ', Qt::SkipEmptyParts))
+        if (one == word) return true;
+    return false;
+}
+bool IsAmong(const QString& word, const char* words)
+{
+    return IsAmong(word, QLatin1String(words));
+}
+
+const Element* FindElement(const QString& name)
+{
+    static const QHash<QString, const Element*> byName = [] {
+        QHash<QString, const Element*> all;
+        for (const Element& element : ELEMENTS)
+            for (const QString& one : QString::fromLatin1(element.names).split(u' '))
+                all.insert(one, &element);
+        return all;
+    }();
+    return byName.value(name);
+}
+
+// ---- reading tags --------------------------------------------------------------------------------------------------
+
+bool IsBlank(QChar c)
+{
+    return c.unicode() <= u' ';
+}
+
+struct Tag
+{
+    QString name;
+    bool isEnd = false;
+    std::map<QString, QString> attributes = {};
+};
+
+struct Reader
+{
+    bool AtEnd() const { return at >= text.size(); }
+    QChar Peek(qsizetype ahead = 0) const { return at + ahead < text.size() ? text[at + ahead] : QChar(u'>'); }
+
+    template <class Condition>
+    QString TakeWhile(Condition holds)
+    {
+        const qsizetype begin = at;
+        while (!AtEnd() && holds(text[at]))
+            ++at;
+        return text.mid(begin, at - begin);
+    }
+    void SkipPast(const QString& end)
+    {
+        const qsizetype found = text.indexOf(end, at, Qt::CaseInsensitive);
+        at = found < 0 ? text.size() : found + end.size();
+    }
+    QString TakeName()
+    {
+        return TakeWhile([](QChar c) { return !IsBlank(c) && c != u'>' && c != u'/' && c != u'='; }).toLower();
+    }
+    QString TakeValue()
+    {
+        TakeWhile(IsBlank);
+        if (Peek() != u'=') return {};
+        ++at;
+        TakeWhile(IsBlank);
+        const QChar quote = Peek();
+        if (quote != u'"' && quote != u'\'') return TakeWhile([](QChar c) { return !IsBlank(c) && c != u'>'; });
+        ++at;
+        QString value = TakeWhile([=](QChar c) { return c != quote; });
+        ++at;
+        return value;
+    }
+    // From its "<" on. None for one that the text ends in.
+    std::optional<Tag> TakeTag()
+    {
+        Tag tag;
+        tag.isEnd = Peek(1) == u'/';
+        at += tag.isEnd ? 2 : 1;
+        tag.name = TakeName();
+        while (Peek() != u'>') {
+            const QString name = TakeName();
+            if (name.isEmpty())
+                ++at;
+            else
+                tag.attributes.emplace(name, TakeValue());
+        }
+        return at++ < text.size() ? std::optional(tag) : std::nullopt;
+    }
+
+    const QString& text;
+    qsizetype at = 0;
+};
+
+// ---- values of attributes: null for one that is not understood -----------------------------------------------------
+
+QString CleanColor(const QString& value)
+{
+    static const QRegularExpression form(QStringLiteral("^#?([0-9a-fA-F]{6})$|^#[0-9a-fA-F]{3}$|^[a-zA-Z]+$"));
+    const QRegularExpressionMatch match = form.match(value.trimmed());
+    const QColor color(match.hasCaptured(1) ? u'#' + match.captured(1) : match.captured());
+    return color.isValid() && color.alpha() == 255 ? color.name() : QString();
+}
+
+QString CleanStyle(const QString& value)
+{
+    static const QRegularExpression form(QStringLiteral("^\\s*background-color\\s*:([^;]*);?\\s*$"),
+                                         QRegularExpression::CaseInsensitiveOption);
+    const QString color = CleanColor(form.match(value).captured(1));
+    return color.isNull() ? color : "background-color:" + color + u';';
+}
+
+// In points: the toolkit's own sizes are multiples of the document's.
+QString CleanFontSize(const QString& value)
+{
+    bool isNumber = false;
+    const int number = value.toShort(&isNumber);
+    const int size = value.startsWith(u'+') || value.startsWith(u'-') ? 3 + number : number;
+    return isNumber ? QStringLiteral("font-size:%1pt;").arg(CHtmlEdit::FontSizes[std::clamp(size, 1, 7) - 1])
+                    : QString();
+}
+
+QString CleanNumber(const QString& value, int least, int most, bool allowPercent, bool& lost)
+{
+    const bool isPercent = allowPercent && value.endsWith(u'%');
+    bool isNumber = false;
+    const int number = (isPercent ? value.chopped(1) : value).toInt(&isNumber);
+    const int kept = std::clamp(number, least, isPercent ? 100 : most);
+    lost |= kept != number;
+    return isNumber ? QString::number(kept) + (isPercent ? "%" : "") : QString();
+}
+
+QString CleanValue(const QString& element, const QString& name, const QString& value, bool& lost)
+{
+    if (IsAmong(name, "colspan rowspan")) return CleanNumber(value, 1, MOST_SPAN, false, lost);
+    if (IsAmong(name, "width height")) return CleanNumber(value, 0, MOST_PIXELS, element != u"img", lost);
+    if (name == u"border" && value.isEmpty()) return QStringLiteral("1");
+    if (IsAmong(name, "border cellspacing cellpadding")) return CleanNumber(value, 0, MOST_BORDER, false, lost);
+    if (IsAmong(name, "color bgcolor")) return CleanColor(value);
+    if (name == u"align") return IsAmong(value.toLower(), "left center right justify") ? value.toLower() : QString();
+    if (name == u"style") return CleanStyle(value);
+    if (name == u"size") return CleanFontSize(value);
+    if (name == u"face" && value.size() > 200) return {};
+    if (name == u"src") return ToPictureName(value);
+    return value.isEmpty() ? QStringLiteral("") : QString(value).replace(u'"', QStringLiteral("&quot;"));
+}
+
+// ---- writing what is kept ------------------------------------------------------------------------------------------
+
+// Ends every element itself, so the toolkit never nests deeper than it is counted here.
+class Cleaner
+{
+public:
+    explicit Cleaner(HtmlUse use) : m_use(use) {}
+
+    CCleanHtml Clean(const QString& markup)
+    {
+        for (Reader reader{markup}; !reader.AtEnd();) {
+            const QChar next = reader.Peek(1);
+            if (reader.Peek() != u'<')
+                AddText(reader.TakeWhile([](QChar c) { return c != u'<'; }));
+            else if (next == u'!' || next == u'?')
+                SkipDeclaration(reader);
+            else if (reader.Peek(next == u'/' ? 2 : 1).isLetter())
+                ReadTag(reader);
+            else
+                AddText(QStringLiteral("&lt;")), ++reader.at;
+        }
+        CloseDownTo(0, false);
+        return m_result;
+    }
+
+private:
+    struct Open
+    {
+        QString name;
+        Role role;
+    };
+    struct Grid
+    {
+        int rows = 0, columns = 0;
+        std::array<int, MOST_SPAN> taken{}; // columns, of this row and those below
+    };
+
+    void SkipDeclaration(Reader& reader)
+    {
+        const bool isComment = reader.Peek(2) == u'-' && reader.Peek(3) == u'-';
+        m_result.lost |= isComment;
+        reader.SkipPast(isComment ? "-->" : ">");
+    }
+
+    void ReadTag(Reader& reader)
+    {
+        std::optional<Tag> tag = reader.TakeTag();
+        if (!tag) {
+            m_result.lost = true;
+        } else if (const Element* const element = FindElement(tag->name)) {
+            if (element->inEditor && m_use == HtmlUse::Editor) tag->name = element->inEditor, m_result.lost = true;
+            tag->isEnd ? End(tag->name, element->role) : Begin(*tag, *element);
+        } else if (!tag->isEnd && IsAmong(tag->name, "title script style")) { // their text is not for readers
+            m_result.lost |= tag->name != u"title";
+            reader.SkipPast("</" + tag->name);
+            reader.SkipPast(">");
+        } else if (!IsAmong(tag->name, "html head meta")) {
+            m_result.lost |= !IsAmong(tag->name, "body tbody") || !tag->attributes.empty();
+        }
+    }
+
+    // Line ends beside blocks would become blanks, one more at each save.
+    void AddText(const QString& text)
+    {
+        if (m_atEdge && std::all_of(text.begin(), text.end(), IsBlank)) return;
+        MakeRoomForText();
+        if (Find("pre", true) >= 0) {
+            m_result.html += text;
+            m_atEdge = false;
+            return;
+        }
+        for (const QChar c : text) {
+            if (!IsBlank(c) || !m_atEdge) m_result.html += IsBlank(c) ? u' ' : c;
+            m_atEdge = IsBlank(c);
+        }
+    }
+
+    void WriteTag(const QString& inside, bool isEdge)
+    {
+        if (isEdge && m_result.html.endsWith(u' ')) m_result.html.chop(1);
+        m_atEdge |= isEdge;
+        m_result.html += u'<' + inside + u'>';
+    }
+
+    QString CleanAttributes(Tag& tag, const Element& element)
+    {
+        QString written, style;
+        for (auto& [name, value] : tag.attributes) {
+            const bool isKept =
+                IsAmong(name, element.attributes) || (m_use == HtmlUse::Page && IsAmong(name, element.pageAttributes));
+            value = isKept ? CleanValue(tag.name, name, value, m_result.lost) : QString();
+            if (value.isNull())
+                m_result.lost = true;
+            else if (IsAmong(name, "size style"))
+                style += value;
+            else
+                written += u' ' + name + "=\"" + value + u'"';
+        }
+        return style.isEmpty() ? written : written + " style=\"" + style + u'"';
+    }
+
+    // ---- nesting
+
+    // The innermost of these names, within the innermost table unless all are searched; -1: none.
+    int Find(const char* names, bool all = false) const
+    {
+        for (int i = static_cast<int>(m_open.size()) - 1; i >= 0; --i) {
+            if (IsAmong(m_open[i].name, names)) return i;
+            if (m_open[i].role == Role::Table && !all) break;
+        }
+        return -1;
+    }
+    bool IsIn(Role role) const { return !m_open.empty() && m_open.back().role == role; }
+
+    // Browsers carry on with bold letters and the like whose paragraph ends first.
+    void CloseDownTo(int depth, bool cutsFormats = true)
+    {
+        for (; depth >= 0 && std::ssize(m_open) > depth; m_open.pop_back()) {
+            const Open& open = m_open.back();
+            m_result.lost |= cutsFormats && open.role == Role::Inline && std::ssize(m_open) > depth + 1;
+            if (open.role == Role::Table) m_grids.pop_back();
+            WriteTag(u'/' + open.name, open.role != Role::Inline);
+        }
+    }
+
+    void End(const QString& name, Role role)
+    {
+        if (m_tooDeep.value(name) > 0) return (void)--m_tooDeep[name];
+        const bool endsCell = role == Role::Table || role == Role::Row || role == Role::Cell;
+        CloseDownTo(Find(name.toLatin1().constData()), !endsCell);
+    }
+
+    void Imply(const char* name)
+    {
+        Tag tag{name};
+        Begin(tag, *FindElement(tag.name));
+    }
+    void MakeRoomForText()
+    {
+        if (IsIn(Role::Table) || IsIn(Role::Row)) Imply("td");
+    }
+
+    // Ends what cannot hold the element, and begins what it needs around it. False: it has no place here.
+    bool MakeRoom(const QString& name, Role role)
+    {
+        if (role == Role::Row || role == Role::Cell) {
+            if (m_grids.empty()) return false;
+            CloseDownTo(Find(role == Role::Row ? "tr" : "td th"), false);
+            if (role == Role::Cell && IsIn(Role::Table)) Imply("tr");
+            return !m_grids.empty();
+        }
+        MakeRoomForText();
+        if (name == u"a") CloseDownTo(Find("a"));
+        if (role == Role::Inline) return true;
+        CloseDownTo(Find("p h1 h2 h3 h4 h5 h6"));
+        if (role != Role::Item) return role != Role::Table || m_cells <= MOST_CELLS;
+        const int list = Find("ul ol dl"), item = Find("li dt dd");
+        if (item > list) CloseDownTo(item);
+        if (list < 0) Imply(name == u"li" ? "ul" : "dl");
+        return true;
+    }
+
+    // False when the page has had enough of them: its tables end here, and the rest is text.
+    bool CountCells(Tag& tag, Role role)
+    {
+        Grid& grid = m_grids.back();
+        const int before = grid.rows * grid.columns;
+        if (role == Role::Row) {
+            ++grid.rows;
+            std::shift_left(grid.taken.begin(), grid.taken.end(), 1);
+            grid.taken.back() = 0;
+        } else {
+            for (int row = 0; row < std::max(1, tag.attributes["rowspan"].toInt()); ++row)
+                grid.taken[row] += std::max(1, tag.attributes["colspan"].toInt());
+        }
+        grid.columns = std::max(grid.columns, grid.taken[0]);
+        m_cells += (grid.rows * grid.columns - before) << (m_grids.size() - 1);
+        if (grid.columns <= MOST_COLUMNS && m_cells <= MOST_CELLS) return true;
+        m_cells = MOST_CELLS + 1;
+        while (!m_grids.empty())
+            CloseDownTo(Find("table"));
+        return false;
+    }
+
+    void Begin(Tag& tag, const Element& element)
+    {
+        const Role role = element.role;
+        const QString attributes = CleanAttributes(tag, element);
+        if (!MakeRoom(tag.name, role) || ((role == Role::Row || role == Role::Cell) && !CountCells(tag, role))) {
+            m_result.lost = true;
+            return role == Role::Row ? WriteTag("br", true) : AddText(" ");
+        }
+        if (std::ranges::count(m_open, tag.name, &Open::name) >=
+            (role == Role::Table ? HTML_MOST_TABLES : MOST_OF_A_KIND)) {
+            m_result.lost = true;
+            return (void)++m_tooDeep[tag.name];
+        }
+        WriteTag(tag.name + attributes, role != Role::Inline || tag.name == u"br");
+        if (tag.name == u"img") m_atEdge = false;
+        if (role == Role::Table) m_grids.emplace_back();
+        if (!IsAmong(tag.name, "br hr img")) m_open.push_back({tag.name, role});
+    }
+
+    const HtmlUse m_use;
+    CCleanHtml m_result;
+    std::vector<Open> m_open;
+    std::vector<Grid> m_grids;     // of the open tables
+    QHash<QString, int> m_tooDeep; // left out, so that their end tags are left out too
+    int m_cells = 0;
+    bool m_atEdge = true; // a blank would add nothing here
+};
+
+} // namespace
+
+CCleanHtml CleanHtml(const QString& markup, HtmlUse use)
+{
+    return Cleaner(use).Clean(markup);
+}

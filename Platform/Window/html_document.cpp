@@ -1,0 +1,162 @@
+#include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+#include "Platform/Window/html_p.h"
+
+// ---- addresses -----------------------------------------------------------------------------------------------------
+
+// A "%" that begins no number stands for itself.
+static std::string Unescaped(std::string_view address)
+{
+    const auto isDigit = [](char c) { return std::isxdigit(static_cast<unsigned char>(c)); };
+    std::string plain;
+    for (size_t i = 0; i < address.size(); ++i) {
+        const bool isNumber = address[i] == '%' && i + 2 < address.size() && isDigit(address[i + 1]) &&
+                              isDigit(address[i + 2]) && address.substr(i, 3) != "%00";
+        plain +=
+            isNumber ? static_cast<char>(std::stoi(std::string(address.substr(i + 1, 2)), nullptr, 16)) : address[i];
+        if (isNumber) i += 2;
+    }
+    return plain;
+}
+
+// One letter before a colon is a drive.
+static std::string GetScheme(std::string_view address)
+{
+    static const QRegularExpression form(QStringLiteral("^([a-zA-Z][a-zA-Z0-9+.-]+):"));
+    return form.match(QString::fromUtf8(address)).captured(1).toLower().toStdString();
+}
+
+static std::string FindFile(std::string name, std::string_view folder)
+{
+    std::ranges::replace(name, '\\', '/');
+    while (name.starts_with("//"))
+        name.erase(0, 1);
+    const std::string exact = Path::Join(folder, name);
+    if (FileExists(exact)) return exact;
+    // The folder may have letters that stored names cannot.
+    const std::string start = Path::Join(folder, "");
+    const bool isBelow = !folder.empty() && exact.starts_with(start);
+    const std::string found = Path::FromStored(folder, CString::FromUtf8(isBelow ? exact.substr(start.size()) : exact));
+    return FileExists(found) ? found : exact;
+}
+
+CHtmlAddress::CHtmlAddress(std::string_view address, std::string_view folder) : scheme(GetScheme(address))
+{
+    if (scheme == "file") address.remove_prefix(std::exchange(scheme, {}).size() + 1);
+    if (!scheme.empty() || address.empty()) return;
+    if (path = FindFile(std::string(address), folder); FileExists(path)) return; // "%" and "#" may belong to a name
+    const size_t mark = std::min(address.find('#'), address.size());
+    place = address.substr(std::min(mark + 1, address.size()));
+    path = mark > 0 ? FindFile(Unescaped(address.substr(0, mark)), folder) : std::string();
+}
+
+// What the kernel shows as files has no size.
+bool IsSmallFile(const std::string& path, qint64 mostBytes)
+{
+    const QFileInfo file(QFile::decodeName(path.c_str()));
+    return file.isFile() && file.size() > 0 && file.size() <= mostBytes;
+}
+
+// ---- the document --------------------------------------------------------------------------------------------------
+
+CHtmlDocument::CHtmlDocument(QObject* parent) : QTextDocument(parent)
+{
+    constexpr int Points = 10, Margin = 12, Indent = 28;
+    QFont font(ToQt(CFont()).family(), Points);
+    setDefaultFont(font);
+    setDocumentMargin(Margin);
+    setIndentWidth(Indent);
+    setDefaultStyleSheet("pre { white-space: pre-wrap } a[href] { color: " + HTML_LINK_COLOR.name() + " }");
+}
+
+void CHtmlDocument::ShowIn(QTextEdit& edit)
+{
+    QPalette colors;
+    colors.setColor(QPalette::Base, Qt::white);
+    colors.setColor(QPalette::Text, Qt::black);
+    edit.setPalette(colors);
+    edit.setFont(defaultFont());
+    edit.setDocument(this);
+}
+
+void CHtmlDocument::Load(const CCleanHtml& clean, const std::string& folder)
+{
+    m_folder = folder;
+    m_pictures.clear();
+    m_pixels = 0;
+    clear();
+    setHtml(clean.html);
+    // The size of a heading would prevail over one that is stated in it.
+    for (QTextBlock block = begin(); block.isValid(); block = block.next())
+        if (block.blockFormat().headingLevel() > 0)
+            ChangeLetters(*this, block.position(), block.position() + block.length() - 1, [](QTextCharFormat& format) {
+                if (format.hasProperty(QTextFormat::FontPointSize))
+                    format.clearProperty(QTextFormat::FontSizeAdjustment);
+            });
+}
+
+void ChangeLetters(QTextDocument& document, int from, int to, const std::function<void(QTextCharFormat&)>& change)
+{
+    struct Piece
+    {
+        int from, to;
+        QTextCharFormat format;
+    };
+    std::vector<Piece> pieces;
+    for (QTextBlock block = document.findBlock(from); block.isValid() && block.position() < to; block = block.next())
+        for (auto part = block.begin(); !part.atEnd(); ++part) {
+            const QTextFragment letters = part.fragment();
+            Piece piece{std::max(from, letters.position()), std::min(to, letters.position() + letters.length()),
+                        letters.charFormat()};
+            change(piece.format);
+            if (piece.from < piece.to && piece.format != letters.charFormat()) pieces.push_back(piece);
+        }
+    if (pieces.empty()) return;
+    QTextCursor cursor(&document);
+    cursor.beginEditBlock();
+    for (const Piece& piece : pieces) {
+        cursor.setPosition(piece.from);
+        cursor.setPosition(piece.to, QTextCursor::KeepAnchor);
+        cursor.setCharFormat(piece.format);
+    }
+    cursor.endEditBlock();
+}
+
+// ---- pictures ------------------------------------------------------------------------------------------------------
+
+static QPixmap MakeEmptyFrame()
+{
+    QPixmap frame(16, 16);
+    frame.fill(Qt::lightGray);
+    QPainter(&frame).fillRect(1, 1, 14, 14, Qt::white);
+    return frame;
+}
+
+QPixmap CHtmlDocument::ReadPicture(const std::string& path)
+{
+    constexpr qint64 MostBytes = 20 << 20, MostPixels = 40'000'000; // the latter of all pictures together
+    constexpr int MostSide = 2000;
+    if (!IsSmallFile(path, MostBytes)) return MakeEmptyFrame();
+    QImageReader reader(QFile::decodeName(path.c_str()));
+    const QSize size = reader.size();
+    const qint64 pixels = qint64{size.width()} * size.height();
+    if (size.isEmpty() || m_pixels + pixels > MostPixels) return MakeEmptyFrame();
+    m_pixels += pixels;
+    if (size.width() > MostSide || size.height() > MostSide)
+        reader.setScaledSize(size.scaled(MostSide, MostSide, Qt::KeepAspectRatio));
+    const QImage picture = reader.read();
+    return picture.isNull() ? MakeEmptyFrame() : QPixmap::fromImage(picture);
+}
+
+// Always a picture: without one the toolkit would look for itself, and again at each repaint.
+QVariant CHtmlDocument::loadResource(int, const QUrl& name)
+{
+    QString source = FromPictureName(name.toString());
+    if (source.contains(u'&'))
+        source = QTextDocumentFragment::fromHtml(source.replace(u'<', QStringLiteral("&lt;"))).toPlainText();
+    const std::string path = CHtmlAddress(source.toStdString(), m_folder).path;
+    const auto [known, isNew] = m_pictures.try_emplace(path);
+    if (isNew) known->second = ReadPicture(path);
+    addResource(ImageResource, name, known->second);
+    return known->second;
+}

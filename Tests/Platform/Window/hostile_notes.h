@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// Notes of the greatest length that would keep the toolkit busy for hours, or end it.
+inline std::vector<std::pair<const char*, std::string>> GetHostileNotes()
+{
+    const auto fill = [](std::string text, std::string_view part, size_t length = 64000) {
+        while (text.size() + part.size() <= length)
+            text += part;
+        return text;
+    };
+    const std::string deep = "<table><td><table><td><table><td><table>";
+    return {{"tables in tables", fill({}, "<table><tr><td>x")},
+            {"tables with wrong ends", fill({}, "<table><td><div></td></b><table>x</div></tr>")},
+            {"many inner tables", fill(deep.substr(0, 33), "<table><td>x</table>")},
+            {"many inner cells", fill(deep, "<tr><td>x<td>y")},
+            {"a wide row above many", fill(fill("<table border>", "<td colspan=99>x", 150), "<tr><td>x")},
+            {"spans", fill("<table>", "<tr><td colspan=99 rowspan=99>x")},
+            {"one row", fill("<table>", "<td>x")},
+            {"lists in lists", fill({}, "<ul><li><ol><li>x")},
+            {"one list", fill("<ol>", "<li>x")},
+            {"formats in formats", fill({}, "<b><font size=7><blockquote><p>x")},
+            {"sizes in headings", fill("<h1>", "<font size=1>x</font>y")},
+            {"one word", fill(deep + "<td>", "x")},
+            {"pictures", fill({}, "<img src=/dev/zero width=99999 height=99999>")},
+            {"broken tags", fill("<link>", "<<a href='<p \"</ <!- &#99999999;")}};
+}

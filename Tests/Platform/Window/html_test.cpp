@@ -1,0 +1,176 @@
+#include "Platform/Window/drive.h"
+#include "Platform/Window/html.h"
+#include "Tests/Platform/Base/test_folder.h"
+#include "Tests/Platform/Window/hostile_notes.h"
+
+#include <random>
+#include <sys/stat.h>
+
+namespace {
+
+using Command = CHtmlEdit::Command;
+
+class Html : public testing::Test
+{
+protected:
+    Html()
+    {
+        m_window.Create({}, "HTML", WS_VISIBLE, {0, 0, 600, 600}, nullptr);
+        m_box.Create(WS_CHILD | ES_MULTILINE, {}, &m_window);
+        m_edit.Create(m_box, 1);
+        m_edit.MoveWindow({0, 0, 600, 300});
+        m_edit.ShowWindow();
+        m_view.Create({0, 300, 600, 600}, m_window, 2);
+    }
+
+    std::string Written() const
+    {
+        CString html = m_edit.GetHtml();
+        html.Replace("\r\n", "");
+        return html.ToUtf8();
+    }
+    std::string Shown()
+    {
+        Clipboard::SetText("");
+        Drive::Press(m_view, "Ctrl+A");
+        m_view.Copy();
+        return Clipboard::GetText().ToUtf8();
+    }
+
+    TestFolder m_folder;
+    CWnd m_window;
+    CEdit m_box;
+    CHtmlEdit m_edit;
+    CHtmlView m_view;
+};
+
+} // namespace
+
+TEST_F(Html, TheEditorWritesWhatItReadAndThenTheSameAgain)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"<!DOCTYPE html><html><head><title>t</title><meta a=b></head><body>\n</body></html>", ""},
+        {"é € &#8594; &lt;b&gt; &amp; a&nbsp; b", "<DIV>é € &#8594; &lt;b&gt; &amp; a&nbsp; b</DIV>"},
+        {"<p>\n one\n</p>\n<p>&nbsp;</p>\n<div align=CENTER>two<br>\nthree</div>",
+         "<P>one</P><P>&nbsp;</P><DIV ALIGN=\"center\">two<BR>three</DIV>"},
+        {"<strong>a<em>b</em></strong><u>c</u><s>d</s><sub>e</sub><sup>f</sup>",
+         "<DIV><B>a<I>b</I></B><U>c</U><S>d</S><SUB>e</SUB><SUP>f</SUP></DIV>"},
+        {"<font face='A B' size=+1 color=red style='BACKGROUND-COLOR: #ffff00'>x</font>",
+         "<DIV><FONT FACE=\"A B\" SIZE=\"4\" COLOR=\"#ff0000\"><SPAN "
+         "STYLE=\"background-color:#ffff00\">x</SPAN></FONT></DIV>"},
+        {"<h2>a<font size=1>b</font></h2><hr><h6>c</h6>", "<H2>a<FONT SIZE=\"1\">b</FONT></H2><HR><H6>c</H6>"},
+        {"<a href='x?a=%s&amp;b=\"'>a<b>b</b></a><img src='..\\p é.png' width=5 alt=\"\">",
+         "<DIV><A HREF=\"x?a=%s&amp;b=&quot;\">a<B>b</B></A><IMG SRC=\"..\\p é.png\" WIDTH=\"5\"></DIV>"},
+        {"<ol><li>a<ul><li>b</ul><li>c</ol><ol><li>d</ol>", "<OL><LI>a<UL><LI>b</UL><LI>c</OL><OL><LI>d</OL>"},
+        {"<table border align=center width=50%><tbody><tr><td colspan=2>a<tr><td><td><p>b</table>",
+         "<TABLE ALIGN=\"center\" BORDER=\"1\" CELLSPACING=\"2\" CELLPADDING=\"0\" WIDTH=\"50%\"><TR><TD "
+         "COLSPAN=\"2\">a</TD></TR>"
+         "<TR><TD>&nbsp;</TD><TD><P>b</P></TD></TR></TABLE>"},
+    };
+    for (const auto& [given, written] : cases) {
+        ASSERT_TRUE(m_edit.SetHtml(CString::FromUtf8(given), {})) << given;
+        EXPECT_FALSE(m_edit.GetModify());
+        EXPECT_EQ(Written(), written);
+        ASSERT_TRUE(m_edit.SetHtml(m_edit.GetHtml(), {}));
+        EXPECT_EQ(Written(), written);
+    }
+}
+
+TEST_F(Html, TheEditorRefusesWhatItWouldLose)
+{
+    ASSERT_TRUE(m_edit.SetHtml("kept", {}));
+    for (const char* const html : {"<script>x</script>", "<!-- x -->", "<pre>x</pre>", "<a name=x>y</a>", "<p class=x>",
+                                   "<body bgcolor=red>", "<span style='color:red'>", "<img width=2001>",
+                                   "<font color=nocolour>", "<table><th>x", "<p><b>x<p>y", "x<b"})
+        EXPECT_FALSE(m_edit.SetHtml(html, {})) << html;
+    EXPECT_EQ(Written(), "<DIV>kept</DIV>");
+}
+
+TEST_F(Html, KeysMakeLinesParagraphsAndLists)
+{
+    ASSERT_TRUE(m_edit.SetHtml("<p>a</p>", {}));
+    Drive::Press(m_edit, "End Return Return b");
+    EXPECT_EQ(Written(), "<P>a</P><P>&nbsp;</P><P>b</P>");
+
+    ASSERT_TRUE(m_edit.SetHtml({}, {}));
+    m_edit.Run(Command::Heading1);
+    Drive::Press(m_edit, "h Return a Ctrl+B b Ctrl+B Shift+Return");
+    m_edit.SetLink("x.htm");
+    Drive::Press(m_edit, "c Return");
+    m_edit.Run(Command::NumberedList);
+    Drive::Press(m_edit, "1 Return 2 Return Return e");
+    const std::string all =
+        "<H1>h</H1><DIV>a<B>b</B><BR><A HREF=\"x.htm\">x.htm</A>c</DIV><OL><LI>1<LI>2</OL><DIV>e</DIV>";
+    EXPECT_EQ(Written(), all);
+
+    Drive::Press(m_edit, "Ctrl+A Ctrl+X");
+    EXPECT_EQ(Written(), "");
+    Drive::Press(m_edit, "Ctrl+V");
+    EXPECT_EQ(Written(), all);
+}
+
+TEST_F(Html, WhateverIsEditedOpensAgainWithItsText)
+{
+    const char* const keys[] = {"a",          "b c",      "Return", "Shift+Return", "Backspace",
+                                "Del",        "Up",       "Down",   "Left",         "Shift+Left Shift+Left",
+                                "Shift+Down", "Shift+Up", "End"};
+    const auto letters = [&] {
+        Drive::Press(m_edit, "Ctrl+End x Ctrl+A Ctrl+C");
+        std::string text = Clipboard::GetText().Bytes();
+        std::erase_if(text, [](char c) { return !Ascii::IsLetter(c); });
+        return text;
+    };
+    for (unsigned seed = 0; seed < 40; ++seed) {
+        std::mt19937 random(seed);
+        ASSERT_TRUE(m_edit.SetHtml({}, {}));
+        for (int step = 0; step < 60; ++step)
+            if (const auto what = random() % 20; what < 11)
+                Drive::Press(m_edit, keys[random() % std::size(keys)]);
+            else if (what < 18)
+                m_edit.Run(static_cast<Command>(random() % (static_cast<int>(Command::SplitCell) + 1)));
+            else
+                what == 18 ? m_edit.InsertTable({}) : m_edit.SetLink("link");
+        const std::string before = letters();
+        const CString html = m_edit.GetHtml();
+        ASSERT_TRUE(m_edit.SetHtml(html, {})) << seed << html.c_str();
+        EXPECT_EQ(letters(), before + 'x') << seed << html.c_str();
+    }
+}
+
+TEST_F(Html, NoNoteHoldsTheWindowUp)
+{
+    for (const auto& [name, note] : GetHostileNotes()) {
+        m_view.SetPage("start" + note, {});
+        Drive::Press(m_view, "Ctrl+End");
+        EXPECT_TRUE(Shown().starts_with("start")) << name;
+    }
+    ASSERT_EQ(mkfifo((m_folder / "pipe.htm").c_str(), 0600), 0);
+    m_view.SetPage("<img src=pipe.htm><script>no</script><link href=x>yes", m_folder.Path());
+    Drive::Picture(m_view);
+    EXPECT_TRUE(Shown().ends_with("yes") && Shown().find("no") == std::string::npos);
+    EXPECT_FALSE(m_view.GoToFile(m_folder / "pipe.htm"));
+}
+
+TEST_F(Html, EachPageHasItsOwnPicturesAndCharacterSet)
+{
+    std::filesystem::create_directory(m_folder / "Sub");
+    for (const auto& [name, color] : {std::pair("p.png", RGB(255, 0, 0)), {"Sub/P.png", RGB(0, 0, 255)}}) {
+        CBitmap picture(50, 50);
+        CDC(picture).FillSolidRect({0, 0, 50, 50}, color);
+        picture.SavePng(m_folder / name);
+    }
+    m_folder.Write("Sub/a b.htm", "<img src=p.png>Liège");
+    m_view.SetPage("<img src=p.png>", m_folder.Path());
+    const CHtmlAddress address("sub\\A%20B.HTM#end", m_view.GetFolder());
+    EXPECT_EQ(address.place, "end");
+    ASSERT_TRUE(m_view.GoToFile(address.path));
+    EXPECT_EQ(Drive::Pixel(m_view, {30, 30}), RGB(0, 0, 255));
+    EXPECT_TRUE(Shown().ends_with("Liège"));
+    m_view.GoBack();
+    EXPECT_EQ(Drive::Pixel(m_view, {30, 30}), RGB(255, 0, 0));
+
+    ASSERT_TRUE(m_view.GoToFile(m_folder.Write("old.txt", "<b>  Li\xe8ge")));
+    EXPECT_EQ(Shown(), "<b>  Liège");
+    EXPECT_FALSE(m_view.CanGoForward());
+    EXPECT_FALSE(m_view.GoToFile(m_folder.Write("long.txt", std::string(300'000, 'x'))));
+}
