@@ -97,7 +97,8 @@ void GNotesDialog::OnSize(UINT, int, int)
 void GNotesDialog::PlaceNotes()
 {
     CRect place = ScreenToClient(Tabs().GetWindowRect());
-    if (m_htmlMode) place.bottom = place.top + Tabs().GetDisplayRect().bottom;
+    const CRect inner = Tabs().GetDisplayRect();
+    if (m_htmlMode) place.bottom = place.top + inner.bottom + inner.top; // its frame is that of the tabs
     Box().MoveWindow(place);
     m_formatted.MoveWindow(place);
 }

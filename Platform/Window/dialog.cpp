@@ -143,7 +143,7 @@ static void GiveAccessKeys(const std::vector<QWidget*>& widgets)
                                        [](const QWidget* w) { return w->focusPolicy() & Qt::TabFocus; });
         if (label && !key.isEmpty() && next != widgets.end())
             label->setBuddy(*next);
-        else if (label) { // no key: the text as it is read
+        else if (label && !label->text().isEmpty()) { // no key: the text as it is read. A picture has none
             QString text = label->text();
             static const QRegularExpression mark(QStringLiteral("&(.)"));
             label->setText(text.replace(mark, QStringLiteral("\\1")));

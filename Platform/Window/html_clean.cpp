@@ -17,7 +17,9 @@ namespace {
 constexpr int MOST_OF_A_KIND = 16; // inside each other
 constexpr int MOST_SPAN = 25, MOST_PIXELS = 2000, MOST_BORDER = 100;
 constexpr int MOST_COLUMNS = 256;
-constexpr int MOST_CELLS = 60000; // of a page. The toolkit fills short rows up, and lays out inner tables twice
+constexpr int MOST_CELLS = 21000; // of a page, with those that the toolkit adds to short rows
+constexpr int CELL_COSTS[HTML_MOST_TABLES] = {1, 3, 9, 27}; // inner tables are laid out again and again
+constexpr int MOST_ITEMS = 3000; // of a page: each takes the longer the more there are
 
 // ---- what is kept --------------------------------------------------------------------------------------------------
 
@@ -365,6 +367,7 @@ private:
         if (role == Role::Inline) return true;
         CloseDownTo(Find("p h1 h2 h3 h4 h5 h6"));
         if (role != Role::Item) return role != Role::Table || m_cells <= MOST_CELLS;
+        if (++m_items > MOST_ITEMS) return false;
         const int list = Find("ul ol dl"), item = Find("li dt dd");
         if (item > list) CloseDownTo(item);
         if (list < 0) Imply(name == u"li" ? "ul" : "dl");
@@ -385,7 +388,7 @@ private:
                 grid.taken[row] += std::max(1, tag.attributes["colspan"].toInt());
         }
         grid.columns = std::max(grid.columns, grid.taken[0]);
-        m_cells += (grid.rows * grid.columns - before) << (m_grids.size() - 1);
+        m_cells += (grid.rows * grid.columns - before) * CELL_COSTS[m_grids.size() - 1];
         if (grid.columns <= MOST_COLUMNS && m_cells <= MOST_CELLS) return true;
         m_cells = MOST_CELLS + 1;
         while (!m_grids.empty())
@@ -399,7 +402,7 @@ private:
         const QString attributes = CleanAttributes(tag, element);
         if (!MakeRoom(tag.name, role) || ((role == Role::Row || role == Role::Cell) && !CountCells(tag, role))) {
             m_result.lost = true;
-            return role == Role::Row ? WriteTag("br", true) : AddText(" ");
+            return role == Role::Row || role == Role::Item ? WriteTag("br", true) : AddText(" ");
         }
         if (std::ranges::count(m_open, tag.name, &Open::name) >=
             (role == Role::Table ? HTML_MOST_TABLES : MOST_OF_A_KIND)) {
@@ -417,7 +420,7 @@ private:
     std::vector<Open> m_open;
     std::vector<Grid> m_grids;     // of the open tables
     QHash<QString, int> m_tooDeep; // left out, so that their end tags are left out too
-    int m_cells = 0;
+    int m_cells = 0, m_items = 0;
     bool m_atEdge = true; // a blank would add nothing here
 };
 

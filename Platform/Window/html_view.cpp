@@ -276,6 +276,7 @@ void CHtmlPages::Draw(CPaperDC& paper, int page) const
     painter->scale(m_impl->unitsPerPixel, m_impl->unitsPerPixel);
     painter->translate(-context.clip.topLeft());
     painter->setClipRect(context.clip);
+    context.clip.adjust(0, 2, 0, -2); // or the lines that touch the page are in its text, unseen
     m_impl->document.documentLayout()->draw(painter, context);
     painter->restore();
 }

@@ -16,7 +16,7 @@ protected:
     Html()
     {
         m_window.Create({}, "HTML", WS_VISIBLE, {0, 0, 600, 600}, nullptr);
-        m_box.Create(WS_CHILD | ES_MULTILINE, {}, &m_window);
+        m_box.Create(ES_MULTILINE, {}, &m_window);
         m_edit.Create(m_box, 1);
         m_edit.MoveWindow({0, 0, 600, 300});
         m_edit.ShowWindow();
