@@ -243,6 +243,7 @@ static ErrorCode WriteExtract(const GBlddef_Definition& definition, GStatus_Repo
         return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_NAME_TWICE, name);
     };
     const GLdqvx_NameConflict conflict = tell;
+    if (progress) GLOG_TRY(progress->DisableCancel(true)); // the data table is changed already
     return GLdqvx_WriteExtract(definition.input.extractPath, definition, progress, &conflict);
 }
 

@@ -17,9 +17,9 @@ namespace {
 constexpr int MOST_OF_A_KIND = 16; // inside each other
 constexpr int MOST_SPAN = 25, MOST_PIXELS = 2000, MOST_BORDER = 100;
 constexpr int MOST_COLUMNS = 256;
-constexpr int MOST_CELLS = 21000; // of a page, with those that the toolkit adds to short rows
+constexpr int MOST_CELLS = 21000;                           // of a page, with those that the toolkit adds to short rows
 constexpr int CELL_COSTS[HTML_MOST_TABLES] = {1, 3, 9, 27}; // inner tables are laid out again and again
-constexpr int MOST_ITEMS = 3000; // of a page: each takes the longer the more there are
+constexpr int MOST_ITEMS = 3000;                            // of a page: each takes the longer the more there are
 
 // ---- what is kept --------------------------------------------------------------------------------------------------
 

@@ -66,7 +66,8 @@ CHtmlDocument::CHtmlDocument(QObject* parent) : QTextDocument(parent)
     setDefaultFont(font);
     setDocumentMargin(Margin);
     setIndentWidth(Indent);
-    setDefaultStyleSheet("pre { white-space: pre-wrap } th { padding-right: 8px } a[href] { color: " + HTML_LINK_COLOR.name() + " }");
+    setDefaultStyleSheet(
+        "pre { white-space: pre-wrap } th { padding-right: 8px } a[href] { color: " + HTML_LINK_COLOR.name() + " }");
 }
 
 void CHtmlDocument::ShowIn(QTextEdit& edit)

@@ -6,7 +6,6 @@
 #include "Packages/Tabrix/summary_commands.h"
 #include "Packages/Tabrix/summary_view.h"
 #include "Platform/Base/settings.h"
-#include "Tests/Packages/Focal/extract_sources.h"
 #include "Tests/Packages/Gpctrl/pdf.h"
 #include "Tests/User/program.h"
 
@@ -360,7 +359,6 @@ TEST_F(Notes, TheTextsOfAnExtractAndItsFieldsAreSavedAtOnce)
 {
     GFocal_Handle data = GFOCAL_NO_TABLE;
     int32_t item = 0;
-    Codes records(3, [](uint32_t) { return 0u; });
     ASSERT_EQ(GFocal_CreateExtractTable(Path("Town.qvd"), data), 0u);
     GFocal_SetDimensionName(data, 0, 0, "Town");
     GFocal_SetAuthor(data, 0, "Ann");
@@ -368,7 +366,6 @@ TEST_F(Notes, TheTextsOfAnExtractAndItsFieldsAreSavedAtOnce)
     GFocal_CreateExtract(data, true, GFocal_ExtractKind::Coded, false);
     GFocal_SetExtractSerialId(data, 7);
     GFocal_SetExtractProcessId(data, 5);
-    GFocal_AppendCodedExtract(data, 3, records);
     GFocal_Close(data);
     auto definition = std::make_unique<GBlddef_Definition>();
     definition->input.kind = GBlddef_Kind::Extract;
