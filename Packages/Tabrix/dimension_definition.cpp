@@ -5,6 +5,7 @@
 #include "Packages/Fildlg/fildlg.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/summary_commands.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
@@ -319,6 +320,7 @@ ErrorCode InsertDimension(GTabrixView& window)
     const CWaitCursor wait;
     const ErrorCode code = AddDefinedDimension(*window.GetModel(), definition);
     UpdateToolbarDimensionCombo(&window);
+    CloseDimensionPages(window); // last: it may be one of them
     return code;
 }
 

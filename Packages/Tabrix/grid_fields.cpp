@@ -3,6 +3,7 @@
 #include "Packages/Tabrix/build_fields.h"
 #include "Packages/Tabrix/code_list_size.h"
 #include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/summary_commands.h"
 #include "Packages/Tabrix/table_view.h"
 #include "Packages/Tabrix/table_windows.h"
 #include "Packages/Zutil/zutil.h"
@@ -160,6 +161,7 @@ ErrorCode GTableView::DropField(const CString& name, CPoint point)
         GLOG_TRY(model.GetDimensionAt(place, slot, dimension));
         CloseWindowsOfDimension(dimension);
     }
+    if (noData) CloseDimensionPages(*this);
     const ErrorCode code =
         noData ? Reshape(model, name, action, place, slot) : FeedDimension(model, name, action, place, slot);
     GBlddef_Of(model)->SetModified();

@@ -3,18 +3,17 @@
 #include "Packages/Blddef/fieldtexts.h"
 #include "Packages/Blddef/view.h"
 #include "Packages/Langm/langm.h"
-#include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Notes/notes.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Str/str.h"
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/extract_file.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/note_dialog.h"
 #include "Packages/Tabrix/summary_dialog.h"
 #include "Packages/Tabrix/summary_view.h"
-#include "Packages/Tabrix/table_view.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -28,21 +27,16 @@ static const GBlddef_Definition* GetDefinition(const GZview_View& model)
 // The source field that is chosen in the build bar, as the definition writes it; empty for none.
 static CString GetChosenField(const GZview_View& model)
 {
-    const GTableView* const grid = static_cast<const GTabrixDoc&>(model).FindTableView();
+    const CString& chosen = static_cast<const GTabrixDoc&>(model).m_strSelectedField;
     const GBlddef_Definition* const definition = GetDefinition(model);
     GBlddef_FieldPlace place;
-    const bool found = grid && definition && definition->FindField(grid->m_strSelectedField, place);
+    const bool found = definition && definition->FindField(chosen, place);
     return found && place.kind == GBlddef_FieldKind::Source ? definition->GetFieldName(place) : CString();
-}
-
-bool CanShowDefinitionPage(const GZview_View& model, int32_t)
-{
-    return GetDefinition(model) && GetDefinition(model)->IsExtract();
 }
 
 bool CanShowFieldPage(const GZview_View& model, int32_t dimension)
 {
-    return CanShowDefinitionPage(model, dimension) && !GetChosenField(model).IsEmpty();
+    return IsExtractDefinition(model, dimension) && !GetChosenField(model).IsEmpty();
 }
 
 bool CanEditDefinitionSummary(const GZview_View& model, int32_t)
@@ -67,12 +61,6 @@ void RefreshSummaryWindows(const GTabrixDoc& document)
 void CloseDimensionPages(GTabrixView& view)
 {
     view.CloseWindows([](const GTabrixView& window) { return GetPageOf(window) && GetPageOf(window)->dimension >= 0; });
-}
-
-bool ShowsDefinitionPage(const GTabrixView& window)
-{
-    const SummaryPage* const page = GetPageOf(window);
-    return page && (page->kind == SummaryPage::Definition || page->kind == SummaryPage::Field);
 }
 
 static ErrorCode ShowPage(GTabrixView& view, const SummaryPage& page)
@@ -237,16 +225,6 @@ ErrorCode EditSummary(GTabrixView& view)
 
 // ---- the summaries of a build definition ---------------------------------------------------------------------------
 
-static ErrorCode WriteExtract(const GBlddef_Definition& definition, GStatus_Reporter* progress)
-{
-    const auto tell = [](const CString& name, bool&) {
-        return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_NAME_TWICE, name);
-    };
-    const GLdqvx_NameConflict conflict = tell;
-    if (progress) GLOG_TRY(progress->DisableCancel(true)); // the data table is changed already
-    return GLdqvx_WriteExtract(definition.input.extractPath, definition, progress, &conflict);
-}
-
 static ErrorCode StoreTexts(GLngdat_LanguageData& data, GLang_ID language, const GSummaryDlg::Texts& texts)
 {
     if (data.GetLanguageCount() == 0) GLOG_TRY(data.AddLanguage(language));
@@ -279,7 +257,7 @@ ErrorCode ShowDefinitionSummary(CWnd* owner, GBlddef_Definition& definition, GLa
     if (dialog.GetChanges().empty()) return 0;
     GLOG_TRY(StoreTexts(summary, slot, dialog.GetChanges()));
     definition.SetModified();
-    return definition.IsExtract() ? WriteExtract(definition, nullptr) : 0;
+    return definition.IsExtract() ? RewriteExtract(definition) : 0;
 }
 
 // The data table first: what it refuses is changed nowhere.
@@ -295,7 +273,7 @@ static ErrorCode StoreFieldTexts(GBlddef_Definition& definition, GBlddef_SourceF
     const ErrorCode written = WriteTexts(table, language, texts), closed = GFocal_Close(table);
     GLOG_TRY(written != 0 ? written : closed);
     GLOG_TRY(StoreTexts(field.texts, language, texts));
-    return WriteExtract(definition, &GTabrixApp::Get()->GetProgress());
+    return RewriteExtract(definition);
 }
 
 ErrorCode EditTableSummary(CWnd* owner, GBlddef_Definition& definition, const CString& name, GLang_ID language)
@@ -325,7 +303,7 @@ ErrorCode EditTableSummary(CWnd* owner, GBlddef_Definition& definition, const CS
     }
     GLOG_TRY(dialog.DoModal());
     if (dialog.GetChanges().empty()) return 0;
-    return RunWithProgress([&] { return StoreFieldTexts(definition, *field, slot, dialog.GetChanges()); });
+    return StoreFieldTexts(definition, *field, slot, dialog.GetChanges());
 }
 
 ErrorCode EditDefinitionSummary(GTabrixView& view)

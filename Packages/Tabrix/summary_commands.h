@@ -21,7 +21,6 @@ ErrorCode EditItemNote(GTabrixView& view);
 ErrorCode EditDefinitionSummary(GTabrixView& view);
 ErrorCode EditFieldSummary(GTabrixView& view);
 
-CommandRule CanShowDefinitionPage;
 CommandRule CanShowFieldPage; // also to edit its texts
 CommandRule CanEditDefinitionSummary;
 
@@ -37,5 +36,3 @@ ErrorCode EditTableSummary(CWnd* owner, GBlddef_Definition& definition, const CS
 void RefreshSummaryWindows(const GTabrixDoc& document);
 // When a dimension is added or deleted: the pages on dimensions and items know them by numbers that move.
 void CloseDimensionPages(GTabrixView& view);
-// For a window that outlives the table that is built: it shows the page on the definition or on one of its fields.
-bool ShowsDefinitionPage(const GTabrixView& window);

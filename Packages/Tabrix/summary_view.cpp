@@ -7,12 +7,12 @@
 #include "Packages/Notes/notes.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/notes_text.h"
 #include "Packages/Tabrix/page_links.h"
 #include "Packages/Tabrix/printing.h"
-#include "Packages/Tabrix/table_view.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -58,8 +58,7 @@ void GSview::OnActivateView(bool activate, CView* activated, CView* deactivated)
 ErrorCode GSview::MakeSubjectCurrent()
 {
     GZview_View& model = *GetModel();
-    if (GTableView* const grid = GetDocument()->FindTableView(); grid && m_page.kind == SummaryPage::Field)
-        grid->m_strSelectedField = m_page.field;
+    if (m_page.kind == SummaryPage::Field) GetDocument()->m_strSelectedField = m_page.field;
     if (m_page.dimension < 0 || m_page.dimension >= model.GetDimensionCount()) return 0;
     return model.SetCurrentDimension(m_page.dimension);
 }
@@ -132,8 +131,7 @@ ErrorCode GSview::SetPage(const SummaryPage& page)
     if (page.kind == SummaryPage::None) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(BuildPage(page));
     m_page = page;
-    const bool isOfDefinition = page.kind == SummaryPage::Definition || page.kind == SummaryPage::Field;
-    return isOfDefinition ? GetModel()->SetCurrentDimension(-1) : 0;
+    return ShowsDefinition() ? GetModel()->SetCurrentDimension(-1) : 0;
 }
 
 ErrorCode GSview::Refresh(bool navigate)

@@ -30,6 +30,7 @@ class GSview : public GTabrixView
 {
 public:
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Summary; }
+    bool ShowsDefinition() const override { return m_page.kind >= SummaryPage::Definition; }
 
     const SummaryPage& GetPage() const { return m_page; }
     // 5000 for no page. After a failure the window is about what it was.

@@ -377,7 +377,7 @@ TEST_F(Notes, TheTextsOfAnExtractAndItsFieldsAreSavedAtOnce)
     EXPECT_FALSE(Drive::Shown(Main(), ID_BUILD_SUMMARY).m_enabled);
     ASSERT_EQ(GBlddef_Attach(Model(), std::move(definition)), 0u);
     EXPECT_FALSE(Drive::Shown(Main(), ID_FIELD_SUMMARY).m_enabled);
-    m_grid->m_strSelectedField = "town";
+    m_grid->GetDocument()->m_strSelectedField = "town";
 
     for (const auto& [show, edit, title] : {std::tuple(ID_BUILD_SUMMARY, ID_EDIT_BUILD_SUMMARY, "The survey"),
                                             {ID_FIELD_SUMMARY, ID_EDIT_FIELD_SUMMARY, "Place of work"}}) {
