@@ -45,7 +45,7 @@ void CloseDerivedWindows(GTabrixView& grid)
 // A window that has the table open already reads it again.
 ErrorCode OpenBuiltTable(GTabrixDoc& document, const GBlddef_Definition& definition, GTabrixView*& window)
 {
-    const std::string& path = definition.output.tablePath;
+    const std::string path = definition.output.tablePath;
     const size_t windows = GMainFrame::Get()->MDIGetChildren().size();
     document.SetPathName(definition.input.extractPath, false); // saved as a table it would be found in its place
     GLOG_TRY(OpenTableDocument(path, window));

@@ -2,6 +2,7 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Tabrix/dimension_definition.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Zutil/zutil.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -53,14 +54,14 @@ static ErrorCode FeedDimension(GZview_View& model, GBlddef_Definition& build, co
 {
     build.SetDefinitionFile(definition.dimension, definition.definitionFile);
     build.SetModified();
-    if (definition.buildField.IsEmpty()) return 0;
+    if (definition.buildField.IsEmpty()) return GZutil_MatchDimensionsToFields(model.GetTable(), build);
     GBlddef_FieldPlace place;
     if (!build.FindField(definition.buildField, place)) return GLOG_FAIL(ERROR_FAILED);
     if (place.kind == GBlddef_FieldKind::Grouping)
         GLOG_TRY(GBlddef_AddGroupingItems(model, definition.dimension, definition.buildField));
     GLOG_TRY(build.SetDimension(definition.dimension, definition.buildField));
     build.SetMatchField(definition.dimension, definition.buildLabel);
-    return 0;
+    return GZutil_MatchDimensionsToFields(model.GetTable(), build);
 }
 
 // ---- a new dimension -----------------------------------------------------------------------------------------------

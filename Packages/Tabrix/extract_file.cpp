@@ -1,13 +1,15 @@
 #include "Packages/Tabrix/extract_file.h"
 
+#include "Packages/Blddef/view.h"
 #include "Packages/Fildlg/fildlg.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Nfile/nfile.h"
-#include "Packages/Tabrix/base_view.h"
-#include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/progress.h"
 #include "Resources/resource.h"
+
+#include <filesystem>
 
 static ErrorCode WriteExtract(const std::string& path, const GBlddef_Definition& definition)
 {
@@ -46,7 +48,45 @@ ErrorCode EnsureExtractWritable(GTabrixView& window, GBlddef_Definition& definit
     return document.UpdateTitle();
 }
 
+std::vector<GTabrixDoc*> FindDocumentsOfExtract(const std::string& path)
+{
+    std::vector<GTabrixDoc*> documents;
+    for (const CMDIChildWnd* const child : GMainFrame::Get()->MDIGetChildren()) {
+        const auto* const window = dynamic_cast<GTabrixView*>(child->GetActiveView());
+        const GBlddef_Definition* const definition =
+            window && window->OwnsTable() ? GBlddef_Of(*window->GetDocument()) : nullptr;
+        std::error_code isMissing;
+        if (definition && std::filesystem::equivalent(definition->input.extractPath, path, isMissing))
+            documents.push_back(window->GetDocument());
+    }
+    return documents;
+}
+
+static ErrorCode TakeOverFields(GTabrixDoc& document, const GBlddef_Definition& from)
+{
+    GBlddef_Definition& definition = *GBlddef_Of(document);
+    GBlddef_FieldPlace place;
+    for (int32_t index = definition.GetSourceFieldCount(); index-- > 0;)
+        if (!from.FindField(definition.GetSourceFields()[static_cast<size_t>(index)].name, place))
+            GLOG_TRY(definition.RemoveField({GBlddef_FieldKind::Source, index}));
+    for (const GBlddef_SourceField& field : from.GetSourceFields()) {
+        GBlddef_SourceField* own = nullptr;
+        if (!definition.FindField(field.name, place))
+            GLOG_TRY(definition.AddSourceField(field));
+        else if (place.kind == GBlddef_FieldKind::Source && definition.GetSourceField(place.index, own) == 0)
+            own->texts = field.texts;
+    }
+    definition.summary = from.summary;
+    for (CString* const name : {&document.m_strTopField, &document.m_strSelectedField})
+        if (!definition.FindField(*name, place)) name->Empty();
+    return 0;
+}
+
 ErrorCode RewriteExtract(const GBlddef_Definition& definition)
 {
-    return WriteExtract(definition.input.extractPath, definition);
+    GLOG_TRY(WriteExtract(definition.input.extractPath, definition));
+    for (GTabrixDoc* const document : FindDocumentsOfExtract(definition.input.extractPath))
+        if (document->GetLinkedDefinition() != &definition && TakeOverFields(*document, definition) != 0)
+            GLog_ClearErrors(); // the change itself is made: its caller must not undo it
+    return 0;
 }

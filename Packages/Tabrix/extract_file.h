@@ -2,6 +2,7 @@
 
 #include "Packages/Blddef/blddef.h"
 
+class GTabrixDoc;
 class GTabrixView;
 
 // For commands that change the fields or the texts of an extract.
@@ -9,5 +10,8 @@ class GTabrixView;
 // Before the change. When the extract's file cannot be written the user may save it under another name, which the
 // definition has from then on; 2 when the user does not want that. 5000 when the file is gone.
 ErrorCode EnsureExtractWritable(GTabrixView& window, GBlddef_Definition& definition);
-// After the change, with its progress in sight. The file is replaced whole or not at all.
+// After the change, with its progress in sight. The file is replaced whole or not at all. Other documents on the
+// extract get its fields and texts, or the next change there would write the old ones back.
 ErrorCode RewriteExtract(const GBlddef_Definition& definition);
+// The open documents whose definitions read this extract: its own, and those of jobs.
+std::vector<GTabrixDoc*> FindDocumentsOfExtract(const std::string& path);

@@ -1,8 +1,10 @@
 #include "Packages/Tabrix/table_commands.h"
 
 #include "Packages/Blddef/view.h"
+#include "Packages/Fnutil/fnutil.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Tabrix/build_bar.h"
 #include "Packages/Tabrix/document.h"
@@ -10,6 +12,8 @@
 #include "Packages/Wgtfld/wgtfld.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
+
+#include <filesystem>
 
 // The weight of the records, and fields that leave an extract.
 
@@ -25,6 +29,8 @@ ErrorCode ChooseWeightField(GTabrixView& window)
 // By a dimension, the weight, the series or the query.
 static ErrorCode IsFieldNeeded(const GBlddef_Definition& definition, const CString& name, bool& needed)
 {
+    GBlddef_FieldPlace place;
+    if (!definition.FindField(name, place)) return 0;
     bool inGrouping = false;
     GLOG_TRY(GBlddef_IsNameUsed(definition, name, ~0u, needed, inGrouping));
     needed = needed || FeedsSeries(definition, name);
@@ -34,6 +40,26 @@ static ErrorCode IsFieldNeeded(const GBlddef_Definition& definition, const CStri
         stop = needed;
         return 0;
     });
+}
+
+static bool NamesTable(const GBlddef_Definition& definition, const std::string& path)
+{
+    return std::ranges::count(definition.GetSourceFields(), path, &GBlddef_SourceField::codeFile) > 0;
+}
+
+// An extract that was saved under another name shares its data tables with the first.
+static bool IsNamedByExtractBeside(const std::string& path)
+{
+    std::error_code failure;
+    for (const auto& entry : std::filesystem::directory_iterator(Path::Folder(path), failure)) {
+        int32_t type = GFnutil_AllFiles;
+        bool isKnown = false;
+        GBlddef_Definition other;
+        if (GFnutil_FindFileType(entry.path(), type, isKnown) == 0 && isKnown && type == GFnutil_Extract &&
+            GLdqvx_ReadExtract(entry.path(), other, false) == 0 && NamesTable(other, path))
+            return true;
+    }
+    return false;
 }
 
 // An extract's file may name any path, and two of its fields the same.
@@ -49,7 +75,7 @@ static bool IsDeletable(const GBlddef_Definition& definition, const std::string&
         isOwn = serialId == definition.input.serialId && processId == definition.input.processId;
         return 0;
     };
-    return std::ranges::count(definition.GetSourceFields(), path, &GBlddef_SourceField::codeFile) == 0 &&
+    return !NamesTable(definition, path) && !IsNamedByExtractBeside(path) &&
            GNfile_CanUpdateExisting(path, canUpdate) == 0 && canUpdate && GFocalu_ReadTable(path, look) == 0 && isOwn;
 }
 
@@ -92,7 +118,8 @@ ErrorCode RemoveField(GTabrixView& window)
         return GLOG_FAIL(ERROR_FAILED);
     const CString name = definition->GetFieldName(place);
     bool needed = false;
-    GLOG_TRY(IsFieldNeeded(*definition, name, needed));
+    for (GTabrixDoc* const reader : FindDocumentsOfExtract(definition->input.extractPath))
+        if (!needed) GLOG_TRY(IsFieldNeeded(*GBlddef_Of(*reader), name, needed));
     if (needed) return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_IS_IN_USE, name);
     Shell::Answer answer = Shell::Answer::No;
     GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::YesNo, answer, IDS_ASK_REMOVE_FIELD, name));

@@ -9,14 +9,13 @@
 #include "Packages/Ldqvu/ldqvu.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/application.h"
-#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/document.h"
+#include "Packages/Tabrix/extract_file.h"
 #include "Packages/Tabrix/progress.h"
 #include "Packages/Zutil/zutil.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
-
-#include <filesystem>
 
 // What a window with a build definition can save: the job, and the records of its extract.
 
@@ -43,17 +42,7 @@ namespace {
 constexpr GFnutil_FileType RECORD_TYPES[] = {GFnutil_Extract, GFnutil_Text, GFnutil_SpssScript, GFnutil_SasScript,
                                              GFnutil_Dbase};
 
-// Its window would go on with fields that the file no longer has, and write them back.
-bool IsExtractOpen(const std::string& path)
-{
-    return std::ranges::any_of(GMainFrame::Get()->MDIGetChildren(), [&](const CMDIChildWnd* child) {
-        GZview_View* const model = GetViewModelOfWindow(child->GetActiveView());
-        const GBlddef_Definition* const definition = model ? GBlddef_Of(*model) : nullptr;
-        std::error_code isMissing;
-        return definition && std::filesystem::equivalent(definition->input.extractPath, path, isMissing);
-    });
-}
-
+// The window of an open extract would go on with fields that the file no longer has, and write them back.
 class SaveExtractDialog : public GFildlg_SaveDialog
 {
 public:
@@ -63,7 +52,7 @@ protected:
     ErrorCode CheckFile(const std::string& path, bool& accepted) override
     {
         accepted = false;
-        if (IsExtractOpen(path))
+        if (!FindDocumentsOfExtract(path).empty())
             return GLangm_MessageBox(Shell::Kind::Warning, IDS_FILE_IS_OPEN_HERE, Path::Shown(path));
         return GFildlg_SaveDialog::CheckFile(path, accepted);
     }

@@ -1,5 +1,6 @@
 #include "Packages/Unitd/unitd.h"
 
+#include "Packages/Blddef/fieldtexts.h"
 #include "Packages/Dialog/dialog.h"
 #include "Packages/Focal/structure.h"
 #include "Packages/Langm/langm.h"
@@ -25,6 +26,8 @@ public:
     ErrorCode Prepare()
     {
         GLOG_TRY(GLangm_GetCurrentLanguage(m_language));
+        GLOG_TRY(GBlddef_GetOwnFieldAttribute(m_definition, m_field, GLNGDAT_NAME, m_language, m_language, m_shown));
+        if (m_shown.IsEmpty()) m_shown = m_field;
         return m_name.IsEmpty() ? ProposeName(m_method, m_name) : 0;
     }
 
@@ -53,7 +56,7 @@ private:
     {
         constexpr int MostProposed = GFOCAL_MOST_NAME - 1;
         if (m_definition.FindUserFieldByMethod(m_field, method, name)) return 0;
-        GLOG_TRY(GMethod_GetDescription(method, m_language, m_field, name));
+        GLOG_TRY(GMethod_GetDescription(method, m_language, m_shown, name));
         if (name.GetLength() > MostProposed) name = name.Left(MostProposed - 1) + ")";
         for (char letter = 'A'; IsTaken(name); ++letter) {
             if (letter == 'Z' || name.GetLength() < 2) return GLOG_FAIL(ERROR_FAILED);
@@ -73,7 +76,7 @@ private:
 
     ErrorCode DoInitDialog(bool&) override
     {
-        Item(IDC_METHOD_FIELD).SetWindowText(m_field);
+        Item(IDC_METHOD_FIELD).SetWindowText(m_shown);
         const auto add = [&](int32_t method, bool&) -> ErrorCode {
             const bool isKept = m_keepCurrent && method == m_method;
             if (!isKept && m_definition.IsMethodUsedBySeries(m_field, method)) return 0;
@@ -112,6 +115,7 @@ private:
 
     const GBlddef_Definition& m_definition;
     const CString m_field;
+    CString m_shown; // what the field is called in the language
     const bool m_keepCurrent;
     GLang_ID m_language = GLANG_ENGLISH;
 };

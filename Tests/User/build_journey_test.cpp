@@ -1,7 +1,11 @@
 #include "Packages/Ldqvs/ldqvs.h"
 #include "Packages/Ldqvx/ldqvx.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Tabrix/code_list_size.h"
 #include "Packages/Zutil/zutil.h"
 #include "Tests/User/records.h"
+
+#include <random>
 
 namespace {
 
@@ -165,6 +169,49 @@ TEST_F(Building, TheSeriesTakesEachMethodOnceAndComesBackWithItsJob)
     EXPECT_EQ(ReadCells(), expected);
 }
 
+TEST_F(Building, WhateverWasDraggedTheCellsAreThoseOfACountByHand)
+{
+    const Names fields = {"Damage", "Daylight", "Operator", "Size", "Year"};
+    GTableView& grid = Open("strikes.qvx");
+    std::mt19937 random(17);
+    const auto somewhere = [&]() -> CPoint {
+        const auto place = static_cast<GZview_Position>(random() % 3);
+        const size_t count = Document().GetLayout().List(place).size();
+        if (count > 0 && random() % 2) return OnDimension(place, static_cast<int32_t>(random() % count));
+        return place == Row ? Rows() : place == Column ? Columns() : Layers();
+    };
+    for (int round = 0; round < 3; ++round) {
+        grid.GetParentFrame()->ActivateFrame();
+        Drive::Settle();
+        for (int step = 0; step < 12 || !Document().GetRowDimensionCount() || !Document().GetColumnDimensionCount();
+             ++step) {
+            const auto what = random() % 6;
+            const CPoint from = somewhere();
+            if (what < 3 || grid.HitTest(from).dimension < 0 || from.x < 5)
+                DragField(fields[random() % fields.size()].c_str(), from);
+            else if (what == 5)
+                Drive::Choose(Main(), ID_NEXT_LANGUAGE);
+            else
+                Drive::Drag(grid, from,
+                            what == 3 ? somewhere() : grid.ScreenToClient(Bar().ClientToScreen(CPoint{9, 9})));
+        }
+        Names fed;
+        for (int32_t dimension = 0; dimension < Document().GetDimensionCount(); ++dimension)
+            fed.push_back(Definition().GetDimension(dimension).field.Bytes());
+        SCOPED_TRACE(Arrangement());
+        SaveUnder("job" + std::to_string(round) + ".qvu");
+        for (const bool again : {false, true}) {
+            if (again) Open("job" + std::to_string(round) + ".qvu");
+            Drive::Choose(Main(), ID_BUILD_TABLE);
+            Names shown;
+            for (const GZview_Position place : {Layer, Row, Column})
+                for (const int32_t dimension : Document().GetLayout().List(place))
+                    shown.push_back(fed[static_cast<size_t>(dimension)]);
+            ASSERT_EQ(ReadCells(), CountByHand(shown, false));
+        }
+    }
+}
+
 TEST_F(Building, AFailedBuildLosesNothing)
 {
     GTableView& grid = Open("strikes.qvu");
@@ -190,9 +237,11 @@ TEST_F(Building, AFieldIsRemovedWithItsOwnTableOnly)
     std::string extract = Read("strikes.qvx");
     extract.replace(extract.find("month.qvd"), 9, "state.qvd");
     Write("strikes.qvx", extract);
+    GTableView& other = Open("strikes.qvx");
+    DragField("Year", Rows());
     Open("strikes.qvu");
     AddToSeries("Speed", "Mean");
-    for (const char* const needed : {"Phase", "Weight", "Speed"}) {
+    for (const char* const needed : {"Phase", "Weight", "Speed", "Year"}) {
         Drive::AnswerNext(IDOK);
         Remove(needed);
         EXPECT_TRUE(Said("is in use")) << needed;
@@ -204,6 +253,8 @@ TEST_F(Building, AFieldIsRemovedWithItsOwnTableOnly)
     Drive::AnswerNext(IDYES);
     Remove("Size");
     EXPECT_FALSE(FileExists(Path("size.qvd")));
+    other.GetParentFrame()->ActivateFrame(); // which must not bring the field back
+    Drive::Settle();
     Drive::AnswerNext(IDYES);
     Drive::AnswerNext(IDOK);
     Remove("Month");
@@ -211,6 +262,46 @@ TEST_F(Building, AFieldIsRemovedWithItsOwnTableOnly)
     GBlddef_Definition written;
     ASSERT_EQ(GLdqvx_ReadExtract(Path("strikes.qvx"), written), 0u);
     EXPECT_EQ(written.GetSourceFieldCount(), 10);
+}
+
+TEST_F(Building, AnExtractThatCannotBeChangedIsSavedUnderAnotherName)
+{
+    const std::string before = Read("strikes.qvx");
+    Open("strikes.qvx");
+    File held;
+    ASSERT_EQ(GNfile_OpenUpdate(Path("strikes.qvx"), held, false), 0u);
+    Drive::AnswerNext(IDCANCEL);
+    Remove("Size");
+    EXPECT_EQ(Definition().GetSourceFieldCount(), 12);
+
+    Drive::AnswerNext(IDOK);
+    Drive::AnswerNext([&](CDialog& dialog) { NameFile(dialog, "mine"); });
+    Drive::AnswerNext(IDYES);
+    Drive::AnswerNext(IDOK);
+    Remove("Size");
+    EXPECT_GE(Document().GetTitle().Find("mine.qvx"), 0);
+    EXPECT_EQ(Read("mine.qvx").find("size.qvd"), std::string::npos);
+    EXPECT_EQ(Read("strikes.qvx"), before);
+    EXPECT_TRUE(FileExists(Path("size.qvd"))) << "the first extract needs it";
+}
+
+TEST_F(Building, ACodeListMustLeaveFewerThanTwoBillionCells)
+{
+    Open("strikes.qvx");
+    for (const char* const field : {"Species", "State", "Month"}) // room for 64, 32 and 16 items
+        DragField(field, Layers());
+    std::string lines;
+    for (int code = 0; code < 65536; ++code)
+        lines += std::to_string(code) + "\n";
+    Write("many.csv", lines);
+    Write("many.qvn", "[Options]\n[Series]\n" + lines);
+    Write("few.qvn", "[Series]\n1\n2\n[Notes]\n" + lines);
+    for (const auto& [name, expected] :
+         {std::pair("many.csv", false), {"many.qvn", false}, {"few.qvn", true}, {"size.qvd", true}}) {
+        bool fits = !expected;
+        EXPECT_EQ(CheckCodeListSize(Document().GetTable(), -1, Path(name), fits), 0u);
+        EXPECT_EQ(fits, expected) << name;
+    }
 }
 
 TEST_F(Building, TheBarScrollsForEachDocumentAndOpensCodes)
@@ -322,6 +413,37 @@ TEST_F(Building, ChosenFieldsAreSavedForOtherPrograms)
     DragField("Size", Columns());
     Drive::Choose(Main(), ID_BUILD_TABLE);
     EXPECT_EQ(ReadCells(), CountByHand({"State", "Size"}, false));
+}
+
+TEST_F(Building, TheKeysWeightSaveTheRecordsOfAQueryAndBuild)
+{
+    Write("large.qvu",
+          Read("strikes.qvu") + "[RecordConstraint]\nConstraints=1\nField1=Size,Coded,0,1\n[Q-Field1]\nV1=3\n");
+    Open("large.qvu");
+    Definition().ClearWeightField();
+    const auto keys = [](const char* text) {
+        Drive::AnswerNext([=](CDialog&) {
+            std::istringstream names(text);
+            for (std::string key; names >> key;)
+                Drive::Press(*CWnd::GetFocus(), key);
+        });
+    };
+    keys("Space Tab End Enter");
+    Drive::Choose(Main(), ID_WEIGHT_FIELD);
+    keys("Ctrl+A Tab Space Enter");
+    Drive::AnswerNext([&](CDialog& dialog) { NameFile(dialog, "large.txt"); });
+    Drive::Choose(Main(), ID_SAVE_EXTRACT);
+    Drive::Press(Grid(), "F5");
+
+    Cells expected;
+    int64_t count = 0;
+    for (const Record& record : ReadRecords())
+        if (record.at("Size") == "3") {
+            expected[record.at("Phase") + "|" + record.at("Damage")] += std::stod(record.at("Weight"));
+            ++count;
+        }
+    EXPECT_EQ(ReadCells(), expected);
+    EXPECT_EQ(std::ranges::count(Read("large.txt"), '\n'), count);
 }
 
 // No command opens such a definition: the test gives it to a window.
