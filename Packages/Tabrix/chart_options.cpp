@@ -221,6 +221,7 @@ protected:
             Box(dimension).EnableWindow(m_chart.IsLayer(dimension));
             Box(dimension).SetCheck(m_chart.IsLayer(dimension) && m_chart.layers[dimension].linked);
         }
+        CloseGap();
         return 0;
     }
 
@@ -237,6 +238,22 @@ protected:
 private:
     int32_t Count() const { return static_cast<int32_t>(m_chart.layers.size()); }
     CButton& Box(int32_t dimension) const { return Item<CButton>(IDC_CHART_LINK_FIRST + dimension); }
+
+    // Where the hidden boxes are.
+    void CloseGap()
+    {
+        const auto bottom = [](const CWnd& control) { return control.GetWindowRect().bottom; };
+        const int gap =
+            bottom(Item(IDC_CHART_LINK_LAST)) - std::max(bottom(Box(Count() - 1)), bottom(Item(IDC_CHART_LINK_NONE)));
+        for (const UINT id : std::initializer_list<UINT>{IDOK, IDCANCEL, ID_HELP}) {
+            CRect place = ScreenToClient(Item(id).GetWindowRect());
+            place.OffsetRect(0, -gap);
+            Item(id).MoveWindow(place);
+        }
+        CRect place = GetWindowRect();
+        place.bottom -= gap;
+        MoveWindow(place);
+    }
 
     void OnAllOrNone(UINT id)
     {

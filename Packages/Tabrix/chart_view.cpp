@@ -191,9 +191,7 @@ ErrorCode GChartView::Copy()
     return 0;
 }
 
-// Without colours seven lines can be told apart, by their dashes and widths. The user chooses what becomes of the
-// others.
-static ErrorCode StyleForBlackAndWhite(TChart_Picture& picture)
+ErrorCode ChartStyleForBlackAndWhite(TChart_Picture& picture)
 {
     static constexpr std::pair<PenStyle, int> Pens[] = {
         {PS_SOLID, 0}, {PS_DASH, 0}, {PS_DASHDOTDOT, 0}, {PS_DASHDOT, 0}, {PS_SOLID, 1}, {PS_SOLID, 2}, {PS_DOT, 0}};
@@ -221,7 +219,7 @@ ErrorCode GChartView::Print()
     bool mayNeedStyles = picture.kind.type == TChart_Type::Line; // once, however many copies there are
     const auto draw = [&](CPaperDC& paper, GStatus_Reporter&) -> ErrorCode {
         if (std::exchange(mayNeedStyles, false) && !CPrinter::GetAll().front().hasColors)
-            GLOG_TRY(StyleForBlackAndWhite(picture));
+            GLOG_TRY(ChartStyleForBlackAndWhite(picture));
         TChart_Draw(paper, {0, 0, paper.GetPageSize().cx, paper.GetPageSize().cy}, picture);
         return 0;
     };

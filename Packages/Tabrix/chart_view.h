@@ -73,3 +73,6 @@ private:
 
 // Opens one on what is selected in the table, or tells the user why not.
 ErrorCode OpenChartWindow(GTabrixView& view);
+// For a printer without colours: seven lines can be told apart by their dashes and widths. The user chooses what
+// becomes of the others; 2 after Cancel.
+ErrorCode ChartStyleForBlackAndWhite(TChart_Picture& picture);

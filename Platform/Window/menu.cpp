@@ -139,7 +139,6 @@ QString CommandText(UINT id, bool toolTip)
     return ToQt(toolTip ? text.Mid(cut + 1) : text.Left(cut));
 }
 
-
 // False when there is none yet.
 static bool AddRecentFiles(QMenu& menu, CWnd& owner)
 {
@@ -222,6 +221,10 @@ UINT CMenu::TrackPopup(CPoint screenPoint, CWnd& owner) const
     }
     QMenu menu;
     FillMenu(menu, *this, owner);
+    QObject::connect(&menu, &QMenu::aboutToHide, [&guard] {
+        if (auto* const frame = dynamic_cast<CFrameWnd*>(guard ? guard->GetTopLevelParent() : nullptr))
+            frame->SetMessageText(ModuleText(IDS_READY, ""));
+    });
     const QAction* const chosen = menu.exec(ToQt(screenPoint)); // the command has run already
     return chosen ? chosen->data().toUInt() : 0;
 }

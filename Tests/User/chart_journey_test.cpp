@@ -6,6 +6,7 @@
 #include "Tests/User/program.h"
 
 #include <fstream>
+#include <set>
 
 namespace {
 
@@ -189,6 +190,7 @@ TEST_F(Charts, SeriesAreSwappedClickedAndFollowedInTheLinkedDimensions)
         Drive::AnswerNext([&](CDialog& dialog) {
             EXPECT_FALSE(dialog.Item(IDC_CHART_LINK_FIRST + AGE).IsWindowEnabled());
             Drive::ClickItem(dialog, button);
+            Picture(dialog, "chart_links");
             Drive::ClickItem(dialog, IDOK);
         });
         Drive::Choose(Main(), ID_CHART_LINKS);
@@ -349,4 +351,43 @@ TEST_F(Charts, DeletedItemsLeaveTheChartAndTheLastTakesItAlong)
     EXPECT_EQ(Shown().values, (std::vector{Cell({0, 2, 5}), Cell({0, 3, 5})}));
     remove(YEAR, 5);
     EXPECT_EQ(m_grid->GetDocument()->GetViews().size(), 1u);
+}
+
+TEST_F(Charts, PeriodsAndTheOrderOfItemsAreThoseOfTheTable)
+{
+    m_grid = &Open("unemployment.qvt");
+    Select(INDUSTRY, 1, 3);
+    OpenChart();
+    const double quarter = Cell({1, 0}) + Cell({1, 1}) + Cell({1, 2});
+    Drive::AnswerNext([](CDialog& dialog) {
+        for (const UINT id : std::initializer_list<UINT>{IDC_QUARTERLY, IDC_TAKE_SUM, IDOK})
+            Drive::ClickItem(dialog, id);
+    });
+    Drive::Choose(Main(), ID_TIME_SERIES);
+    EXPECT_EQ(std::ssize(Shown().categories), Dimension(MONTH).GetPositionCount());
+    EXPECT_EQ(std::pair(Shown().categories[0], Shown().values[0]), std::pair(CString("1Q2000"), quarter));
+
+    const COLORREF construction = Shown().styles[2].fill;
+    Drive::AnswerNext(IDOK); // by the labels
+    Drive::Choose(Main(), ID_SORT);
+    EXPECT_EQ(Shown().legend, (std::vector<CString>{"Agriculture", "Construction", "Mining and extraction"}));
+    EXPECT_EQ(Shown().styles[1].fill, construction);
+}
+
+TEST_F(Charts, WithoutColoursSevenLinesDiffer)
+{
+    m_grid = &Open("unemployment.qvt");
+    Select(INDUSTRY, 1, 9);
+    OpenChart();
+    ChooseType(IDC_CHART_LINES);
+    TChart_Picture paper = Shown();
+    Drive::AnswerNext(IDCANCEL);
+    EXPECT_EQ(ChartStyleForBlackAndWhite(paper), ERROR_CANCELLED);
+    Drive::AnswerNext(IDNO);
+    ASSERT_EQ(ChartStyleForBlackAndWhite(paper), 0u);
+    std::set<std::pair<int, int>> pens;
+    for (size_t n = 0; n < paper.legend.size(); ++n)
+        pens.emplace(paper.styles[n].lineStyle, paper.styles[n].lineWidth);
+    EXPECT_EQ(std::pair(pens.size(), paper.series), std::pair(size_t{7}, size_t{7}));
+    EXPECT_EQ(paper.GetValue(5, 6), Cell({7, 5}));
 }
