@@ -96,7 +96,8 @@ static void ChartThinLabels(TChart_Picture& picture)
     if (!horizontal) {
         label = 0;
         for (const std::string_view text : picture.categories)
-            label = std::max(label, picture.categoryFont.GetWidth(text.substr(0, TChart_LeastLetters)) + MARGIN + 1);
+            label = std::max(label,
+                             picture.categoryFont.GetWidth(text.substr(0, TChart_LeastLetters)) + TChart_LabelGap + 1);
     }
     const double unit = (horizontal ? height : width) / picture.categoryEnd;
     picture.labelStep = std::clamp<size_t>(static_cast<size_t>(std::ceil(label / unit)), 1, picture.GetCategoryCount());

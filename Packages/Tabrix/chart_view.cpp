@@ -186,7 +186,7 @@ ErrorCode GChartView::Copy()
     CDC pixels(picture);
     TChart_Draw(pixels, all, m_picture);
     CSvgDC drawing(all.Size());
-    TChart_Draw(drawing, all, m_picture);
+    TChart_Draw(drawing, all, m_picture, TChart_Target::Drawing);
     Clipboard::SetPicture(picture, drawing.GetDocument());
     return 0;
 }
@@ -220,7 +220,7 @@ ErrorCode GChartView::Print()
     const auto draw = [&](CPaperDC& paper, GStatus_Reporter&) -> ErrorCode {
         if (std::exchange(mayNeedStyles, false) && !CPrinter::GetAll().front().hasColors)
             GLOG_TRY(ChartStyleForBlackAndWhite(picture));
-        TChart_Draw(paper, {0, 0, paper.GetPageSize().cx, paper.GetPageSize().cy}, picture);
+        TChart_Draw(paper, {0, 0, paper.GetPageSize().cx, paper.GetPageSize().cy}, picture, TChart_Target::Drawing);
         return 0;
     };
     return GGpctrl_PrintPage(GetDocument()->GetTitle(), draw, GetPathForPdf(*GetModel()));

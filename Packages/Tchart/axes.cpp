@@ -174,7 +174,7 @@ static CRect AddCategoryLabels(PTChart_Shapes& shapes, const PTChart_Plot& plot)
         const CString& label = picture.categories[n - 1];
         const int at = Whole(plot.Along(static_cast<double>(n)));
         const int toEdge = 2 * std::min(at, picture.size.cx - at);
-        const int room = plot.horizontal ? beside : std::min(between - PTChart_Gap, toEdge);
+        const int room = plot.horizontal ? beside : std::min(between - TChart_LabelGap, toEdge);
         if (!plot.horizontal && room == toEdge && font.GetWidth(label.Left(TChart_LeastLetters)) > room) continue;
         if (picture.labelStep > 1) AddTick(shapes, plot, static_cast<int>(plot.Along(static_cast<double>(n))));
         const std::vector<CString> lines =

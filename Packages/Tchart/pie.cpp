@@ -28,6 +28,7 @@ public:
             farthest = std::max(farthest, picture.styles[slice.category].explode);
         const double size = 0.9 * (solid ? std::min(1.333 * height, width / 1.4) : std::min(height, width));
         m_radius = size / 2 / (1 + farthest);
+        m_open = farthest > 0;
         m_tilt = solid ? 0.5 : 1;
         m_thickness = solid ? m_radius / 4 : 0;
         const CFinePoint middle{plot.left + width / 2, plot.top + height * (solid ? 0.4 : 0.5)};
@@ -90,8 +91,8 @@ private:
                 edge.push_back({edge[i].x, edge[i].y + m_thickness});
             AddFace(slice, std::move(edge), -0.25);
         };
-        if (slice.from > 0.5) wall({slice.tip, At(slice.tip, slice.from)}); // those that face the viewer
-        if (slice.to < 0.5) wall({slice.tip, At(slice.tip, slice.to)});
+        if (m_open && slice.from > 0.5) wall({slice.tip, At(slice.tip, slice.from)}); // those that face the viewer
+        if (m_open && slice.to < 0.5) wall({slice.tip, At(slice.tip, slice.to)});
         const double from = std::max(slice.from, 0.25), to = std::min(slice.to, 0.75);
         if (from < to) wall(Arc(slice.tip, from, to));
     }
@@ -99,19 +100,24 @@ private:
     void AddFace(const Slice& slice, std::vector<CFinePoint> outline, double shade)
     {
         constexpr double LeastWithBorder = 3; // pixels at the rim
+        constexpr size_t Crowd = 200;         // in more, only the large slices have one
         const TChart_Style& style = m_picture.styles[slice.category];
-        const bool thin = (slice.to - slice.from) * 2 * std::numbers::pi * m_radius < LeastWithBorder;
+        const double share = slice.to - slice.from;
+        const bool thin = share * 2 * std::numbers::pi * m_radius < LeastWithBorder ||
+                          (m_slices.size() > Crowd && share < 2.0 / Crowd);
         m_shapes.push_back({.form = PTChart_Shape::Polygon,
                             .points = std::move(outline),
                             .pen = thin ? NULL_PEN : PTChart_BorderPen(style),
                             .brush = PTChart_Brush(style, shade),
-                            .hit = {TChart_Hit::Series, slice.category, 0}});
+                            .hit = {TChart_Hit::Series, slice.category, 0},
+                            .sliver = thin});
     }
 
     PTChart_Shapes& m_shapes;
     const TChart_Picture& m_picture;
     std::vector<Slice> m_slices;
     double m_radius = 0, m_tilt = 1, m_thickness = 0;
+    bool m_open = false; // a slice is pulled out, and one can look inside
 };
 
 } // namespace

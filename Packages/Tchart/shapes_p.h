@@ -25,7 +25,8 @@ struct PTChart_Shape
     CPen pen = NULL_PEN;
     CBrush brush = NULL_BRUSH;
     TChart_Hit hit = {};
-    bool cut = false; // at the edge of the plot
+    bool cut = false;    // at the edge of the plot
+    bool sliver = false; // a polygon that soft edges would make pale, and slow
 
     CString text = {};
     const TChart_Font* font = nullptr;

@@ -1,5 +1,6 @@
 #include "Packages/Tchart/shapes_p.h"
 
+#include <array>
 #include <cmath>
 
 static PTChart_Shapes MakeShapes(const TChart_Picture& picture)
@@ -36,13 +37,21 @@ namespace {
 class Painter
 {
 public:
-    Painter(CDC& dc, CPoint origin, double zoom) : m_dc(dc), m_origin(origin), m_zoom(zoom) {}
+    Painter(CDC& dc, CPoint origin, double zoom, TChart_Target target)
+        : m_dc(dc), m_origin(origin), m_zoom(zoom), m_onPixels(target == TChart_Target::Pixels)
+    {
+    }
 
     void Draw(const PTChart_Shapes& shapes)
     {
         m_dc.SaveDC();
         m_dc.SetBkColor(PTChart_White);
         for (const PTChart_Shape& shape : shapes) {
+            if (m_onPixels && IsColumn(shape)) {
+                m_columns.emplace_back(Place(shape.cut ? shape.box & shapes.plot : shape.box), shape.brush.color);
+                continue;
+            }
+            DrawColumns();
             if (shape.cut) {
                 m_dc.SaveDC();
                 m_dc.IntersectClipRect(Place(shapes.plot));
@@ -50,6 +59,7 @@ public:
             Draw(shape);
             if (shape.cut) m_dc.RestoreDC();
         }
+        DrawColumns();
         m_dc.RestoreDC();
     }
 
@@ -62,23 +72,58 @@ public:
 private:
     int Length(int pixels) const { return static_cast<int>(std::lround(pixels * m_zoom)); }
 
+    static bool IsColumn(const PTChart_Shape& shape)
+    {
+        return shape.form == PTChart_Shape::Box && shape.pen.style == PS_NULL && shape.brush.hatch == HS_SOLID &&
+               shape.box.Width() <= 4;
+    }
+
+    // Pixels lie in rows: thousands of tall, thin boxes are filled faster band by band than one after the other.
+    void DrawColumns()
+    {
+        constexpr int Band = 32;
+        CRect all;
+        for (const auto& [box, colour] : m_columns)
+            all = all | box;
+        for (CRect band{all.left, all.top, all.right, all.top + Band}; band.top < all.bottom; band.OffsetRect(0, Band))
+            for (const auto& [box, colour] : m_columns)
+                if (box.top < band.bottom && box.bottom > band.top) m_dc.FillSolidRect(box & band, colour);
+        m_columns.clear();
+    }
+
     void Draw(const PTChart_Shape& shape)
     {
         m_dc.SetBkMode(shape.form == PTChart_Shape::Text ? TRANSPARENT : OPAQUE); // hatches lie on white
         if (shape.form == PTChart_Shape::Box) return DrawBox(shape);
         if (shape.form == PTChart_Shape::Text) return DrawText(shape);
+        if (shape.form != PTChart_Shape::Place) DrawPoints(shape, shape.points);
+    }
+
+    void DrawPoints(const PTChart_Shape& shape, std::span<const CFinePoint> points)
+    {
         m_points.clear();
-        for (const CFinePoint point : shape.points)
+        for (const CFinePoint point : points)
             m_points.push_back({m_origin.x + point.x * m_zoom, m_origin.y + point.y * m_zoom});
         m_dc.SelectObject(CPen{shape.pen.style, std::max(1, Length(shape.pen.width)), shape.pen.color});
         m_dc.SelectObject(shape.brush);
-        if (shape.form == PTChart_Shape::Line) m_dc.FineLine(m_points);
-        if (shape.form == PTChart_Shape::Polygon) m_dc.FinePolygon(m_points);
+        if (shape.form == PTChart_Shape::Line) return m_dc.FineLine(m_points);
+        if (!shape.sliver || !m_onPixels) return m_dc.FinePolygon(m_points);
+        std::vector<CPoint> whole;
+        for (const CFinePoint point : m_points)
+            whole.push_back({static_cast<int>(std::lround(point.x)), static_cast<int>(std::lround(point.y))});
+        m_dc.Polygon(whole);
     }
 
     void DrawBox(const PTChart_Shape& shape)
     {
         CRect inner = shape.box;
+        if (inner.IsRectEmpty()) return;
+        if (shape.pen.style != PS_NULL && !m_onPixels) { // a viewer keeps a stroke at any size, a rim it may lose
+            const double left = inner.left + 0.5, top = inner.top + 0.5, right = inner.right - 0.5,
+                         bottom = inner.bottom - 0.5;
+            return DrawPoints(shape,
+                              std::array<CFinePoint, 4>{{{left, top}, {right, top}, {right, bottom}, {left, bottom}}});
+        }
         if (shape.pen.style != PS_NULL) {
             m_dc.FillSolidRect(Place(inner), shape.pen.color);
             inner.DeflateRect(1, 1);
@@ -106,17 +151,19 @@ private:
     CDC& m_dc;
     CPoint m_origin;
     double m_zoom;
+    bool m_onPixels;
     std::vector<CFinePoint> m_points;
+    std::vector<std::pair<CRect, COLORREF>> m_columns; // not drawn yet
 };
 
 } // namespace
 
-void TChart_Draw(CDC& dc, const CRect& target, const TChart_Picture& picture)
+void TChart_Draw(CDC& dc, const CRect& target, const TChart_Picture& picture, TChart_Target kind)
 {
     const CSize size = picture.size;
     if (size.cx <= 0 || size.cy <= 0) return;
     const double zoom = std::min(1.0 * target.Width() / size.cx, 1.0 * target.Height() / size.cy);
-    Painter painter(dc, {target.left + static_cast<int>(target.Width() - zoom * size.cx) / 2, target.top}, zoom);
+    Painter painter(dc, {target.left + static_cast<int>(target.Width() - zoom * size.cx) / 2, target.top}, zoom, kind);
     const CRect all = painter.Place({0, 0, size.cx, size.cy});
     dc.SaveDC();
     dc.IntersectClipRect(all);
@@ -129,7 +176,7 @@ void TChart_DrawKey(CDC& dc, const CRect& place, TChart_Type type, const TChart_
 {
     PTChart_Shapes shapes;
     shapes.AddKey(place, type, style, {});
-    Painter(dc, {}, 1).Draw(shapes);
+    Painter(dc, {}, 1, TChart_Target::Pixels).Draw(shapes);
 }
 
 // ---- hitting -------------------------------------------------------------------------------------------------------

@@ -81,14 +81,16 @@ private:
     bool m_cornerOpen = false;
 };
 
-// The points from `first` on that lie in one narrow column.
+// The points from `first` on that lie in one narrow column or, of a line that runs downwards, in one flat row.
 struct CColumn
 {
-    CColumn(const QPolygonF& points, qsizetype first, double width) : last(first), reach(points[first], QSizeF(0, 0))
+    CColumn(const QPolygonF& points, qsizetype first, double width, bool downwards)
+        : last(first), reach(points[first], QSizeF(0, 0))
     {
-        for (; last + 1 < points.size() && std::abs(points[last + 1].x() - points[first].x()) <= width; ++last) {
+        const auto turned = [=](QPointF way) { return downwards ? way.transposed() : way; };
+        for (; last + 1 < points.size() && std::abs(turned(points[last + 1] - points[first]).x()) <= width; ++last) {
             const QPointF next = points[last + 1];
-            travel += std::abs(next.y() - points[last].y());
+            travel += std::abs(turned(next - points[last]).y());
             reach.setCoords(std::min(reach.left(), next.x()), std::min(reach.top(), next.y()),
                             std::max(reach.right(), next.x()), std::max(reach.bottom(), next.y()));
         }
@@ -96,7 +98,7 @@ struct CColumn
 
     qsizetype last;
     QRectF reach;
-    double travel = 0; // up and down
+    double travel = 0; // to and fro
 };
 
 } // namespace
@@ -114,9 +116,11 @@ void CImageContext::FineLine(const QPolygonF& points)
 
     constexpr double Steep = 16; // below that a box would show as a stair
     const double columnWidth = std::max(2, now.pen.width);
+    const bool downwards =
+        !std::ranges::is_sorted(points, {}, &QPointF::x) && std::ranges::is_sorted(points, {}, &QPointF::y);
     CPieces pieces(painter, now.pen, points.front());
     for (qsizetype at = 0; at + 1 < points.size();) {
-        const CColumn column(points, at, columnWidth);
+        const CColumn column(points, at, columnWidth, downwards);
         if (column.last >= at + 2 && column.travel > Steep) {
             at = column.last;
             pieces.Box(column.reach, points[at]);

@@ -330,7 +330,17 @@ TEST_F(Charts, TooMuchIsRefusedBeforeAWindowOpens)
     EXPECT_EQ(Shown().values.size(), 1u); // the current cell
     EXPECT_FALSE(Drive::Shown(Main(), ID_CHART_SWAP).m_enabled);
     EXPECT_FALSE(Drive::Shown(Main(), ID_CHART_WINDOW).m_enabled);
-    Drive::Choose(Main(), ID_FILE_CLOSE);
+
+    // A ninth says so once, however often it is painted, and takes the first slot that comes free.
+    Drive::AnswerNext(IDOK);
+    ASSERT_EQ(OpenTableWindow(*m_grid->GetDocument(), GTabrixView_Kind::Chart), 0u);
+    auto& ninth = dynamic_cast<GChartView&>(*Main().GetActiveView());
+    Drive::Choose(Main(), ID_CASCADE);
+    EXPECT_TRUE(Holds(Drive::LastMessage().Bytes(), "eight charts"));
+    m_chart->GetParentFrame()->SendMessage(WM_CLOSE);
+    ninth.Invalidate();
+    Drive::Settle();
+    EXPECT_NE(ninth.GetChart(), nullptr);
 }
 
 TEST_F(Charts, DeletedItemsLeaveTheChartAndTheLastTakesItAlong)

@@ -261,3 +261,20 @@ TEST(Chart, NoFigureAndNoWindowIsTooOdd)
                 TChart_HitTest(picture, {size.cx / 2, size.cy / 2});
             }
 }
+
+// A window takes short cuts with them.
+TEST(Chart, ThousandsOfBarsAreTheSameOnEveryTarget)
+{
+    std::vector<double> values;
+    for (int n = 0; n < 4000; ++n)
+        values.push_back(n * 7919 % 1000 - 300);
+    const TChart_Picture picture = Build({TChart_Type::GroupBars}, 2, values);
+    const CBitmap quick = Draw(picture, "thousands");
+    CBitmap plain(USUAL.cx, USUAL.cy);
+    CDC dc(plain);
+    TChart_Draw(dc, {0, 0, USUAL.cx, USUAL.cy}, picture, TChart_Target::Drawing);
+    const CRect plot = picture.plot.ToPixels(USUAL);
+    for (int y = plot.top; y < plot.bottom; ++y)
+        for (int x = plot.left; x < plot.right; ++x)
+            ASSERT_EQ(quick.GetPixel(x, y), plain.GetPixel(x, y)) << x << ", " << y;
+}
