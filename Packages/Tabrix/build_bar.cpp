@@ -40,6 +40,7 @@ const CMessageMap& GBuildBar::Messages() const
 ErrorCode GBuildBar::Create(CWnd& frame)
 {
     if (!CWnd::Create({}, {}, WS_CHILD | WS_VSCROLL, {}, &frame)) return GLOG_FAIL(ERROR_FAILED);
+    ShowWindow(SW_HIDE); // or it would appear with the frame
     SetScrollRange(SB_VERT, 0, 0);
     return 0;
 }

@@ -117,7 +117,7 @@ void GQview::SetDropTarget(const GQryscn_Region& region)
 
 LRESULT GQview::OnDragMouseMove(WPARAM, LPARAM object)
 {
-    GDrgobj_Object::Kind kind;
+    GDrgobj_Object::Kind kind = GDrgobj_Object::Empty;
     if (!CanAcceptDrag(MessageArguments::Pointed<const GDrgobj_Object>(object), kind))
         return static_cast<LRESULT>(GDrgobj_Cursor::Prohibit);
     SetDropTarget(kind == GDrgobj_Object::Field ? HitTestCursor() : GQryscn_Region());
@@ -135,7 +135,7 @@ LRESULT GQview::OnDragNonClient(WPARAM, LPARAM)
 LRESULT GQview::OnDragButtonUp(WPARAM, LPARAM param)
 {
     const auto& object = MessageArguments::Pointed<const GDrgobj_Object>(param);
-    GDrgobj_Object::Kind kind;
+    GDrgobj_Object::Kind kind = GDrgobj_Object::Empty;
     GDrgobj_Cursor result = GDrgobj_Cursor::Prohibit;
     SetDropTarget({});
     if (!CanAcceptDrag(object, kind)) return static_cast<LRESULT>(result);

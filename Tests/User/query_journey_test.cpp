@@ -159,6 +159,7 @@ TEST_F(Querying, BandsAQueryAndARecodingGiveWhatACountByHandGives)
 
 TEST_F(Querying, ConditionsAreInsertedReplacedJoinedAndThrownAway)
 {
+    EXPECT_FALSE(Bar().IsWindowVisible());
     GTableView& grid = Open("strikes.qvx");
     GQview& query = OpenQuery();
     grid.GetParentFrame()->ActivateFrame();
