@@ -232,6 +232,28 @@ TEST_F(Building, AFailedBuildLosesNothing)
     Picture(Main(), "records-job");
 }
 
+TEST_F(Building, AJobBuildsItsNamedTableAgainWhileThatIsOpen)
+{
+    Open("strikes.qvu");
+    SaveUnder("named.qvt");
+    SaveUnder("named.qvu");
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    const GTableView* const built = &Grid();
+
+    Open("named.qvu"); // with data: it keeps its shape
+    DragField("Size", Rows());
+    Drive::AnswerNext(IDOK);
+    DragField("Speed", OnCells());
+    EXPECT_TRUE(Said("holds data"));
+    EXPECT_EQ(Arrangement(), "/ Phase / Damage");
+    Drive::AnswerNext(IDOK);
+    Drive::Choose(Main(), ID_TABLE_LANGUAGES);
+    Definition().ClearWeightField();
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_EQ(&Grid(), built);
+    EXPECT_EQ(ReadCells(), CountByHand({"Phase", "Damage"}, false));
+}
+
 TEST_F(Building, AFieldIsRemovedWithItsOwnTableOnly)
 {
     std::string extract = Read("strikes.qvx");
