@@ -37,6 +37,7 @@ struct Dimension
     int shift = 0;      // in the number of a statistic's cell
     int tableShift = 0; // in that of the table's
     std::vector<int32_t> items;
+    std::vector<int32_t> periods; // of a time series: the table's slot for each of the data table's, or -1
 };
 
 ErrorCode RefuseTable(ErrorCode code, const std::string& path)
@@ -183,6 +184,7 @@ private:
             if (selection && selection->recordCount != m_recordCount) return GLOG_FAIL(7266);
             GLOG_TRY(input->codeColumn.emplace(input->table, selection).Rewind());
             m_dimensions[number].input = input;
+            GLOG_TRY(MatchPeriods(number, m_dimensions[number]));
         }
         for (const int32_t field : m_variables.GetFields()) {
             if (field == GBld_CellVariables::Constant) continue;
@@ -195,6 +197,25 @@ private:
         }
         if (selection) m_recordCount = selection->selectedCount;
         return 0;
+    }
+
+    // Periods move to other slots when a table without data sorts them, so they are found by their dates.
+    ErrorCode MatchPeriods(int32_t number, Dimension& dimension) const
+    {
+        const GFocal_Handle data = dimension.input->table;
+        int32_t type = 0, dataType = 0, slots = 0;
+        GLOG_TRY(GFocal_GetDimensionType(m_table, number, type));
+        GLOG_TRY(GFocal_GetDimensionType(data, 0, dataType));
+        if (type != GFOCAL_TIME_SERIES_DIMENSION || dataType != type) return 0;
+        PBld_Items items;
+        GLOG_TRY(items.Read(m_table, number, ""));
+        GLOG_TRY(GFocal_GetAllocatedItemCount(data, 0, slots));
+        dimension.periods.assign(slots, -1);
+        return GFocal_ForEachPeriod(data, 0, 0, [&](int32_t slot, int32_t day, bool&) -> ErrorCode {
+            GLOG_TRY(items.GetCalendar()->GetPeriodOfDay(day, day));
+            if (items.GetPeriods().contains(day)) dimension.periods[slot] = items.GetPeriods().at(day);
+            return 0;
+        });
     }
 
     // ---- Reading ----
@@ -213,7 +234,9 @@ private:
             if (count == 0) return GLOG_FAIL(ERROR_FAILED);
             cells.assign(count, 0);
             for (const Dimension& dimension : m_dimensions)
-                if (dimension.input) GLOG_TRY(AddToCellNumbers(dimension, cells));
+                if (dimension.input)
+                    GLOG_TRY(dimension.periods.empty() ? AddToCellNumbers(dimension, cells)
+                                                       : AddPeriods(dimension, cells));
             Accumulate(cells);
         }
         return 0;
@@ -229,6 +252,19 @@ private:
             cells[i] |= codes[i] << shift;
         }
         return allBits < dimension.slots ? 0 : RefuseTable(ERROR_FAILED, dimension.path);
+    }
+
+    // A time series is the last dimension, and has the lowest bits.
+    ErrorCode AddPeriods(const Dimension& dimension, std::span<uint32_t> cells) const
+    {
+        const std::span<const uint32_t> codes = dimension.input->codes;
+        if (std::ranges::max(codes) >= dimension.periods.size()) return RefuseTable(ERROR_FAILED, dimension.path);
+        const uint32_t nowhere = m_variables.GetSpareCell();
+        for (size_t i = 0; i < cells.size(); ++i) {
+            const int32_t slot = dimension.periods[codes[i]];
+            cells[i] = slot < 0 ? nowhere : cells[i] | static_cast<uint32_t>(slot);
+        }
+        return 0;
     }
 
     const double* GetNumbers(int32_t field) const

@@ -3,8 +3,8 @@
 #include "Packages/Blddef/blddef.h"
 #include "Packages/Status/status.h"
 
-// The build of a table whose dimensions have the items of the extract's data tables, in the same slots. It replaces the
-// cells. 6018, 6019 and 6020 for a data table of another extract.
+// The build of a table whose dimensions have the items of the extract's data tables, in the same slots; only periods
+// are found by their dates. It replaces the cells. 6018, 6019 and 6020 for a data table of another extract.
 ErrorCode GBld_BuildFromExtract(GStatus_Reporter& reporter, GBlddef_Definition& definition);
 
 // What such a table says of itself in one language; made before the table is changed.

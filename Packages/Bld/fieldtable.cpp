@@ -74,7 +74,8 @@ ErrorCode CollectValues(GStatus_Reporter& reporter, const GBlddef_Definition& de
             CString text;
             int32_t item = 0;
             GLOG_TRY(PBld_CodeText(field, block.Record(i), definition.input.oem, text));
-            GLOG_TRY(AddValue(table, field, text, item));
+            if (const ErrorCode code = AddValue(table, field, text, item))
+                return PBld_FailAtRecord(code, definition, block.first + i + 1);
             known.Add(block.Record(i), item);
         }
     }

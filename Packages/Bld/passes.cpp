@@ -31,6 +31,13 @@ ErrorCode PBld_ReportRecords(GStatus_Reporter& reporter, uint64_t done, uint64_t
     return reporter.ReportCount(GStatus_MessageKind::ReadingInputRecords, shown(done), shown(total));
 }
 
+ErrorCode PBld_FailAtRecord(ErrorCode code, const GBlddef_Definition& definition, uint64_t number)
+{
+    CString message;
+    GLog_GetMessage(message);
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_IN_RECORD, code, message, number, Path::Shown(definition.input.path)));
+}
+
 ErrorCode GBld_PassContext::Open()
 {
     Worker& first = m_workers.emplace_back();
@@ -136,7 +143,6 @@ ErrorCode GBld_PassContext::TakeIn(Block& block)
     return 0;
 }
 
-// A failure's message gets the file and the number of the record behind it.
 ErrorCode GBld_PassContext::Learn(const char* record, uint64_t number, int32_t& cell)
 {
     std::optional<GQeval_RecordEvaluator>& query = m_workers.front().query;
@@ -145,9 +151,5 @@ ErrorCode GBld_PassContext::Learn(const char* record, uint64_t number, int32_t& 
     ErrorCode code = query ? query->Evaluate(record, passes) : 0;
     if (code != 0) code = query->Explain(code);
     if (code == 0 && passes) code = m_plan.Learn(record, cell);
-    if (code == 0) return 0;
-    CString message;
-    GLog_GetMessage(message);
-    return GLOG_FAIL(
-        GLangm_SetErrorMessage(IDS_IN_RECORD, code, message, number, Path::Shown(m_definition.input.path)));
+    return code == 0 ? 0 : PBld_FailAtRecord(code, m_definition, number);
 }

@@ -9,6 +9,8 @@
 // Opens the definition's file of records, in which all source fields must fit.
 ErrorCode PBld_OpenInput(const GBlddef_Definition& definition, GLib_Reader& reader);
 ErrorCode PBld_ReportRecords(GStatus_Reporter& reporter, uint64_t done, uint64_t total);
+// The message of a failure gets the file and the number of the record, from 1, behind it.
+ErrorCode PBld_FailAtRecord(ErrorCode code, const GBlddef_Definition& definition, uint64_t number);
 
 // Takes the records through a plan, in rounds. In each, threads read some blocks and take their records apart, as far
 // as the plan knows the values. Then the caller's thread goes through them in order: it alone learns new values, fails

@@ -46,11 +46,12 @@ ErrorCode GBld_CellVariables::AddFieldStatistics(const GBlddef_Definition& defin
 ErrorCode GBld_CellVariables::Allocate(uint64_t cellCount)
 {
     GLOG_TRY(PBld_CheckMemory((sizeof(double) + sizeof(uint8_t)) * m_variables.size() * cellCount));
+    m_cellCount = static_cast<uint32_t>(cellCount);
     for (Variable& variable : m_variables) {
-        variable.values.assign(cellCount, variable.statistic == Minimum   ? DBL_MAX
-                                          : variable.statistic == Maximum ? -DBL_MAX
-                                                                          : 0);
-        variable.missing.assign(cellCount, 1);
+        variable.values.assign(cellCount + 1, variable.statistic == Minimum   ? DBL_MAX
+                                              : variable.statistic == Maximum ? -DBL_MAX
+                                                                              : 0);
+        variable.missing.assign(cellCount + 1, 1);
     }
     return 0;
 }
@@ -114,8 +115,10 @@ ErrorCode GBld_CellVariables::ComputeGroups(const GFocal_GroupPlan& plan)
         const GFocal_Aggregation mode = variable.statistic == Minimum   ? GFocal_Aggregation::Minimum
                                         : variable.statistic == Maximum ? GFocal_Aggregation::Maximum
                                                                         : GFocal_Aggregation::Sum;
-        GLOG_TRY(GFocal_ResetGroupCells(plan, mode, variable.values, variable.missing));
-        GLOG_TRY(GFocal_SumGroupCells(plan, mode, variable.values, variable.missing));
+        const auto values = std::span(variable.values).first(m_cellCount);
+        const auto missing = std::span(variable.missing).first(m_cellCount);
+        GLOG_TRY(GFocal_ResetGroupCells(plan, mode, values, missing));
+        GLOG_TRY(GFocal_SumGroupCells(plan, mode, values, missing));
     }
     return 0;
 }

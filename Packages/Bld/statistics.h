@@ -42,6 +42,8 @@ public:
 
     // 5001 when the machine's memory is short.
     ErrorCode Allocate(uint64_t cellCount);
+    // One behind the others, for the records that have no place in the table.
+    uint32_t GetSpareCell() const { return m_cellCount; }
     // A run of records, for every statistic of the field. NaN is a missing number.
     void Accumulate(int32_t field, std::span<const uint32_t> cells, const double* numbers, const double* weights);
     ErrorCode ComputeGroups(const GFocal_GroupPlan& plan);
@@ -51,4 +53,5 @@ public:
 private:
     std::vector<int32_t> m_fields;
     std::vector<Variable> m_variables;
+    uint32_t m_cellCount = 0;
 };

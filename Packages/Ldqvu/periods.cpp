@@ -16,6 +16,7 @@ struct TimeSeries
     int32_t dimension = 0;
     GJdate_Periodicity periodicity = 0;
     int32_t yearStart = 1;
+    std::set<int32_t> firstDays; // the table itself may know a period by any of its days
 
     // 5592 for a table without one.
     ErrorCode Read(GFocal_Handle table)
@@ -27,7 +28,11 @@ struct TimeSeries
         --dimension;
         GLOG_TRY(GFocal_GetPeriodicity(table, periodicity));
         GLOG_TRY(GFocal_GetSystemFiscalMonth(table, yearStart));
-        return 0;
+        return GFocal_ForEachPeriod(table, dimension, 0, [&](int32_t, int32_t day, bool&) -> ErrorCode {
+            GLOG_TRY(GJdate_GetPeriodStart(day, periodicity, yearStart, day));
+            firstDays.insert(day);
+            return 0;
+        });
     }
 
     ErrorCode StepToNextPeriod(int32_t& day) const
@@ -38,15 +43,13 @@ struct TimeSeries
     }
 };
 
-ErrorCode AddPeriods(GFocal_Handle table, CString firstLabel, CString lastLabel)
+ErrorCode AddPeriods(GFocal_Handle table, TimeSeries& series, CString firstLabel, CString lastLabel)
 {
-    TimeSeries series;
     int32_t day = 0, last = 0, item = 0;
-    GLOG_TRY(series.Read(table));
     GLOG_TRY(GBlddef_ParsePeriod(table, firstLabel.Trim(), GJDATE_ANY_FORMAT, day));
     GLOG_TRY(GBlddef_ParsePeriod(table, lastLabel.Trim(), GJDATE_ANY_FORMAT, last));
     while (day <= last) {
-        GLOG_TRY(GBlddef_PlacePeriod(table, series.dimension, day, true, item));
+        if (series.firstDays.insert(day).second) GLOG_TRY(GFocal_AddTimePeriod(table, series.dimension, day, item));
         GLOG_TRY(series.StepToNextPeriod(day));
     }
     return 0;
@@ -57,21 +60,25 @@ ErrorCode AddPeriods(GFocal_Handle table, CString firstLabel, CString lastLabel)
 ErrorCode PLdqvu_ReadPeriods(PLdqvu_Job& job, GBlddef_Definition& definition)
 {
     GBlddef_Output& output = definition.output;
+    const GFocal_Handle table = definition.GetTable();
+    TimeSeries series;
     CString dates;
     GLOG_TRY(job.Get("Rules", "Dates", dates));
     if (dates.IsEmpty()) {
         GLOG_TRY(job.Get("Rules", "StartDate", output.startDate));
         GLOG_TRY(job.Get("Rules", "EndDate", output.endDate));
         if (output.startDate.IsEmpty() || output.endDate.IsEmpty()) return 0;
-        return AddPeriods(definition.GetTable(), output.startDate, output.endDate);
+        GLOG_TRY(series.Read(table));
+        return AddPeriods(table, series, output.startDate, output.endDate);
     }
     std::vector<CString> runs;
+    GLOG_TRY(series.Read(table));
     GUtil_SplitToList(dates, ',', runs);
     for (const CString& run : runs) {
         std::string_view last = run;
         const std::string_view first = GUtil_NextToken(last, '-');
         if (first.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_EMPTY_DATE, 5954, dates));
-        GLOG_TRY(AddPeriods(definition.GetTable(), first, last.empty() ? first : last));
+        GLOG_TRY(AddPeriods(table, series, first, last.empty() ? first : last));
     }
     return 0;
 }
@@ -82,26 +89,18 @@ ErrorCode PLdqvu_WritePeriods(GLinef_Writer& out, GFocal_Handle table)
     GLOG_TRY(GFocal_HasTimeSeries(table, has));
     if (!has) return 0;
     TimeSeries series;
-    std::set<int32_t> days;
     GLOG_TRY(series.Read(table));
-    GLOG_TRY(GFocal_ForEachItem(table, series.dimension, [&](int32_t item, bool&) -> ErrorCode {
-        int32_t day = 0;
-        GLOG_TRY(GFocal_GetItemDate(table, series.dimension, item, day));
-        GLOG_TRY(GJdate_GetPeriodStart(day, series.periodicity, series.yearStart, day));
-        days.insert(day);
-        return 0;
-    }));
 
     // Labels are those of the calendar year, in which each of the table's periods begins.
     CString runs;
     bool inRun = false;
-    for (const int32_t day : days) {
+    for (const int32_t day : series.firstDays) {
         CString label;
         int32_t next = day;
         GLOG_TRY(GJdate_FormatPeriod(day, series.periodicity, 1, GLANG_ENGLISH, label));
         GLOG_TRY(series.StepToNextPeriod(next));
         if (!inRun) runs += (runs.IsEmpty() ? "" : ",") + label;
-        inRun = days.contains(next);
+        inRun = series.firstDays.contains(next);
         if (!inRun) runs += '-' + label;
     }
     out.Key("Dates", runs);

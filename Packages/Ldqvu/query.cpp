@@ -43,11 +43,14 @@ ErrorCode ReadValues(PLdqvu_Job& job, uint32_t index, const Line& line, std::vec
 {
     CString section = PLdqvu_Key(ValueSection, index);
     for (uint32_t value = 0; value < line.valueCount; ++value) {
+        const CString key = PLdqvu_Key("V", value);
+        CString text;
         std::vector<CString> items;
-        GLOG_TRY(job.GetList(section, PLdqvu_Key("V", value), items));
-        if (items.empty()) GLOG_TRY(job.GetList(section = "Q-" + line.field, PLdqvu_Key("V", value), items));
-        if (items.size() != 1) return GLOG_FAIL(ERROR_FAILED);
-        values.push_back(items[0]);
+        GLOG_TRY(job.GetText(section, key, text));
+        if (text.IsEmpty()) GLOG_TRY(job.GetText(section = "Q-" + line.field, key, text));
+        GLOG_TRY(job.GetList(section, key, items));
+        if (text.IsEmpty() || items.size() > 1) return GLOG_FAIL(ERROR_FAILED);
+        values.push_back(items.empty() || items[0].IsEmpty() ? " " : items[0]); // the code of a blank answer
     }
     return 0;
 }
@@ -146,7 +149,7 @@ ErrorCode ListValues(const GQuery_Constraint& constraint, GQuery_Kind kind, std:
         return constraint.ForEachSelectedCode([&](uint32_t item, bool&) -> ErrorCode {
             CString code;
             GLOG_TRY(GetCode(table, static_cast<int32_t>(item), code));
-            values.push_back(GLinef_Quote(code));
+            values.push_back(code == " " ? GLinef_QuoteAlways(code) : GLinef_Quote(code));
             return 0;
         });
     });

@@ -1,3 +1,4 @@
+#include "Packages/Ldqvu/ldqvu.h"
 #include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Qeval/extract.h"
 #include "Packages/Srcfld/srcfld.h"
@@ -121,6 +122,39 @@ TEST_F(ExtractBuild, TheTableTellsWhereItCameFromAndIsLocked)
     EXPECT_GT(notes.Find("survey.qvx\r\nSex, Town\r\n"), 0);
     EXPECT_GT(notes.Find(">30\r\nWeight: W\r\nxxx"), 0);
     EXPECT_TRUE(notes.EndsWith("x...") && locked);
+}
+
+// Loading a job sorts the periods, and knows these by another day than their data table does.
+TEST_F(ExtractBuild, RecordsFindTheirPeriodWhereverItStands)
+{
+    GFocal_Handle data = GFOCAL_NO_TABLE;
+    int32_t day = 0, item = 0;
+    Codes codes(6, [](uint32_t record) { return std::array{0u, 0u, 0u, 1u, 2u, 2u}[record]; });
+    Must(GFocal_CreateExtractTable(folder / "Year.qvd", data));
+    Must(GFocal_SetDimensionName(data, 0, 0, "Year"));
+    Must(GFocal_SetDimensionType(data, 0, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_ANNUAL));
+    for (const char* april : {"Apr2003", "Apr2001", "Apr2002"}) {
+        Must(GJdate_ParseDate(GJDATE_MONTHLY, april, GJDATE_ANY_FORMAT, GLANG_ENGLISH, day));
+        Must(GFocal_AddTimePeriod(data, 0, day, item));
+    }
+    Must(GFocal_CreateExtract(data, false, GFocal_ExtractKind::Coded, false));
+    Must(GFocal_SetExtractSerialId(data, definition->input.serialId));
+    Must(GFocal_SetExtractProcessId(data, definition->input.processId));
+    Must(GFocal_AppendCodedExtract(data, 6, codes));
+    Must(GFocal_Close(data));
+    Must(definition->AddSourceFieldFromTable("Year", folder / "Year.qvd", GDT_CODED));
+    Must(GLdqvx_WriteExtract(definition->input.extractPath, *definition));
+
+    Must(GFocal_CloseAndDelete(table));
+    Must(GLdqvu_LoadJob(folder.Write("job.qvu", "[Input]\nDefinition=QVPLUS.DLL\nSource=survey.qvx\n"
+                                                "[Rules]\nDim1=Town\nDim2=Year\nDates=2001-2003\nInitialize=Missing\n"
+                                                "[Output]\nDim1=Town,Town.qvd\nDim2=Year,Year.qvd\n"),
+                        false, false, definition));
+    table = definition->GetTable();
+    EXPECT_EQ(ItemsOf(table, 1), (Texts{"2001", "2002", "2003"}));
+    Must(GFocal_DeleteItem(table, 1, 1));
+    Must(Build());
+    EXPECT_EQ(Result(), (Cells{{"a|2003", 2}, {"b|2003", 1}, {"Total|2003", 3}, {"b|2001", 1}, {"Total|2001", 1}}));
 }
 
 TEST_F(ExtractBuild, DataTablesThatDoNotFitAreRefused)

@@ -1,4 +1,5 @@
 #include "Packages/Bld/parameters.h"
+#include "Packages/Ldqvu/ldqvu.h"
 #include "Tests/Packages/Bld/build_fixture.h"
 
 #include <sstream>
@@ -77,6 +78,28 @@ TEST_F(TableBuild, EveryCellOfASurveyIsThePlainSumAndASecondBuildAddsToIt)
     for (auto& [name, sum] : expected)
         sum *= 2;
     EXPECT_EQ(Result(), expected);
+}
+
+TEST_F(TableBuild, AJobWrittenByHandAsksForBlankAnswersAndIsSavedWithThem)
+{
+    folder.Write("poll2004.txt", "M y150\nF y250\nF  100\nM n100\nF  025");
+    folder.Write("vote.qvn", "[Options]\nVersion=2\nName=Vote\n[Series]\ny\nn\n\" \"\n");
+    folder.Write("poll.qvs",
+                 "[Definition]\nFilter=QVTEXT.DLL\nVersion=2\n[Field Definitions]\nSEX=Character,1,1\n"
+                 "VOTE=Character,3,1,,Coded,vote.qvn\nW=Zoned,4,3,2\n[User Definitions]\nYEAR=Date,{year}\n");
+    const std::string job =
+        folder.Write("poll.qvu", "[Input]\nDefinition=poll.qvs\nSource=poll2004.txt\nFilenameParameters=----yyyy\n"
+                                 "[Rules]\nDim1=SEX\nDim2=YEAR\nWeight=W\n"
+                                 "[Output]\nDim1=Sex\nDim2=Year,,Add,Timeseries,Annual\nIfDataExists=Add\n"
+                                 "[RecordConstraint]\nConstraints=1\nField1=VOTE,Coded,0,2\n[Q-Field1]\nV1= \nV2=n\n");
+    for (int round = 0; round < 2; ++round) {
+        Must(GFocal_CloseAndDelete(table));
+        Must(GLdqvu_LoadJob(job, false, false, definition));
+        table = definition->GetTable();
+        Must(Build());
+        EXPECT_EQ(Result(), (Cells{{"M|2004", 1}, {"F|2004", 1.25}}));
+        Must(GLdqvu_WriteFile(job, *definition));
+    }
 }
 
 TEST_F(TableBuild, EachRuleForNewCodesHoldsForEachKindOfField)
@@ -378,6 +401,9 @@ TEST_F(TableBuild, TheCodesOfAFieldReplaceItsDataTableWhenTheyAreComplete)
         EXPECT_EQ(name, "Nombre");
         return 0;
     }));
+    UseRecords(" 7\n1\t\n");
+    EXPECT_EQ(build(), ERROR_INVALID_CODE);
+    EXPECT_NE(Message().find("Record 2 of"), std::string::npos);
     EXPECT_EQ(GBld_BuildFieldTable(reporter, *definition, "Other", path), ERROR_FAILED);
     EXPECT_EQ(GBld_BuildFieldTable(reporter, *definition, "N", folder / "none/n.qvd"), ERROR_CANNOT_OPEN_FILE);
 }
