@@ -4,13 +4,12 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
-#include <atomic>
 #include <thread>
 
 namespace {
 
 constexpr size_t MostThreads = 8;
-constexpr size_t MostBlocksPerRound = 32;
+constexpr size_t MostBlocksAhead = 32;
 
 } // namespace
 
@@ -50,7 +49,7 @@ ErrorCode GBld_PassContext::Open()
         GLOG_TRY(PBld_OpenInput(m_definition, worker.reader));
         if (first.query) GLOG_TRY(worker.query.emplace().PrepareLike(*first.query));
     }
-    m_blocks.resize(MostBlocksPerRound);
+    m_blocks.resize(MostBlocksAhead);
     return 0;
 }
 
@@ -64,36 +63,62 @@ ErrorCode GBld_PassContext::AddUp(PBld_Sums& sums, PBld_Log& log)
 ErrorCode GBld_PassContext::Run()
 {
     const GLib_Reader& reader = m_workers.front().reader;
-    const uint64_t total = reader.GetRecordCount();
-    uint64_t next = 0;
-    // Rounds begin small: at first most values are yet to be learnt.
-    for (size_t wanted = 1; next < total; wanted = std::min(2 * wanted, m_blocks.size())) {
-        size_t count = 0;
-        for (; count < wanted && next < total; next += m_blocks[count++].count) {
-            m_blocks[count].first = next;
-            m_blocks[count].count = std::min<uint64_t>(reader.GetRecordsPerBlock(), total - next);
-        }
-        const auto round = std::span(m_blocks).first(count);
-        TakeApartAll(round);
-        for (Block& block : round) {
-            GLOG_TRY(PBld_ReportRecords(m_reporter, block.first, total));
-            GLOG_TRY(Finish(block));
-        }
+    m_recordCount = reader.GetRecordCount();
+    m_perBlock = reader.GetRecordsPerBlock();
+    m_claimed = m_finished = 0;
+    std::vector<std::jthread> threads;
+    for (size_t i = 1; i < m_workers.size(); ++i)
+        threads.emplace_back([this, i](const std::stop_token& stop) { Work(m_workers[i], stop); });
+    while (m_finished * m_perBlock < m_recordCount) {
+        Block& block = AwaitNext();
+        GLOG_TRY(PBld_ReportRecords(m_reporter, block.first, m_recordCount));
+        GLOG_TRY(Finish(block));
+        const std::scoped_lock lock(m_queue);
+        block.ready = false;
+        ++m_finished;
+        m_room.notify_one();
     }
     return 0;
 }
 
-void GBld_PassContext::TakeApartAll(std::span<Block> blocks)
+// Threads get ahead slowly: at first most values are yet to be learnt.
+bool GBld_PassContext::CanClaim() const
 {
-    std::atomic<size_t> next = 0;
-    const auto work = [&](Worker* worker) {
-        for (size_t i = next++; i < blocks.size(); i = next++)
-            if (GLog_Guard([&] { return TakeApart(*worker, blocks[i]); }) != 0) blocks[i].records.count = 0;
-    };
-    std::vector<std::jthread> threads;
-    for (size_t i = 1; i < std::min(m_workers.size(), blocks.size()); ++i)
-        threads.emplace_back(work, &m_workers[i]);
-    work(&m_workers.front());
+    return m_claimed * m_perBlock < m_recordCount &&
+           m_claimed - m_finished < std::min<uint64_t>(m_finished + 1, m_blocks.size());
+}
+
+void GBld_PassContext::Work(Worker& worker, const std::stop_token& stop)
+{
+    std::unique_lock lock(m_queue);
+    while (m_room.wait(lock, stop, [&] { return CanClaim(); }) && !stop.stop_requested())
+        Claim(worker, lock);
+}
+
+// The caller's thread lends a hand instead of waiting.
+GBld_PassContext::Block& GBld_PassContext::AwaitNext()
+{
+    Block& block = m_blocks[m_finished % m_blocks.size()];
+    std::unique_lock lock(m_queue);
+    while (!block.ready)
+        CanClaim() ? Claim(m_workers.front(), lock) : m_ready.wait(lock);
+    return block;
+}
+
+void GBld_PassContext::Claim(Worker& worker, std::unique_lock<std::mutex>& queue)
+{
+    Block& block = m_blocks[m_claimed % m_blocks.size()];
+    block.first = m_claimed++ * m_perBlock;
+    block.count = std::min<uint64_t>(m_perBlock, m_recordCount - block.first);
+    if (CanClaim()) m_room.notify_one();
+    queue.unlock();
+    {
+        const std::shared_lock finding(m_learning);
+        if (GLog_Guard([&] { return TakeApart(worker, block); }) != 0) block.records.count = 0;
+    }
+    queue.lock();
+    block.ready = true;
+    m_ready.notify_one();
 }
 
 ErrorCode GBld_PassContext::TakeApart(Worker& worker, Block& block) const
@@ -130,9 +155,11 @@ ErrorCode GBld_PassContext::TakeIn(Block& block)
 {
     const std::span<const int32_t> offsets = m_plan.GetValueOffsets();
     PBld_Value* values = block.values.data();
+    std::unique_lock learning(m_learning, std::defer_lock);
     for (size_t i = 0; i < block.records.count; ++i, values += offsets.size()) {
         int32_t cell = block.cells[i];
         if (cell == GQeval_RawMap::Unknown) [[unlikely]] {
+            if (!learning) learning.lock();
             GLOG_TRY(Learn(block.records.Record(i), block.first + i + 1, cell));
             if (m_sums && cell >= 0) m_plan.ReadValues(block.records.Record(i), values);
         }

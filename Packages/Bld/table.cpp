@@ -68,6 +68,16 @@ ErrorCode ReadRecords(GStatus_Reporter& reporter, const GBlddef_Definition& defi
     return log.Sync();
 }
 
+// The cells are in the table by now: whoever took this for a failed build and ran it again would add them twice.
+ErrorCode SaveTable(GFocal_Handle table)
+{
+    if (GFocal_Purge(table) == 0) return 0;
+    if (const ErrorCode code = GFocal_Save(table))
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BUILT_BUT_NOT_SAVED, code));
+    GLog_ClearErrors(); // only the room for a compact copy was lacking
+    return 0;
+}
+
 ErrorCode GBld_BuildTable(GStatus_Reporter& reporter, const GBlddef_Definition& definition, bool itemsOnly)
 {
     GLOG_TRY(CheckDefinition(definition));
@@ -84,7 +94,7 @@ ErrorCode GBld_BuildTable(GStatus_Reporter& reporter, const GBlddef_Definition& 
     GLOG_TRY(PBld_Commit(definition, plan, sums));
     if (const ErrorCode code = definition.output.calculate ? GFocal_CalculateGroups(table) : 0)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_GROUPS_NOT_CALCULATED, code));
-    GLOG_TRY(GFocal_Purge(table));
+    GLOG_TRY(SaveTable(table));
     if (definition.output.readOnly) GLOG_TRY(GFocal_SetLocked(table, true));
     return log.Commit();
 }

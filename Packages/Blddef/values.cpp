@@ -5,6 +5,7 @@
 #include "Packages/Str/str.h"
 #include "Resources/resource.h"
 
+#include <algorithm>
 #include <bit>
 #include <charconv>
 #include <cmath>
@@ -71,6 +72,23 @@ CString NumericText(std::string_view bytes)
     const auto end = std::to_chars(written, std::end(written), GBlddef_ParseNumber(text), std::chars_format::fixed,
                                    point < 0 ? 0 : std::min(text.GetLength() - point - 1, MostFieldLength));
     return std::string_view(written, end.ptr);
+}
+
+// As lists of missing values have it. This is asked of every record: nothing is copied.
+std::string_view PlainText(uint32_t dataType, std::string_view bytes, std::span<char, 32> room)
+{
+    const auto write = [&](auto... how) {
+        return std::string_view(room.data(), std::to_chars(room.data(), room.data() + room.size(), how...).ptr);
+    };
+    if (dataType == GDT_SHORT) return write(Binary<int16_t>(bytes));
+    if (dataType == GDT_LONG) return write(Binary<int32_t>(bytes));
+    if (dataType == GDT_DOUBLE) return write(Binary<double>(bytes), std::chars_format::general, ExactDigits);
+    const char *first = bytes.data(), *end = std::find(first, first + bytes.size(), '\0');
+    while (first != end && *first == ' ')
+        ++first;
+    while (first != end && end[-1] == ' ')
+        --end;
+    return first == end ? " " : std::string_view(first, end);
 }
 
 CString ShownName(const GBlddef_SourceField& field)
@@ -193,12 +211,9 @@ ErrorCode GBlddef_ValueText(const GBlddef_SourceField& field, std::string_view b
 uint8_t GBlddef_MissingCode(const GBlddef_SourceField& field, std::string_view bytes)
 {
     if (field.missingCodes.empty()) return 0;
-    CString text = field.dataType == GDT_SHORT    ? CString(std::to_string(Binary<int16_t>(bytes)))
-                   : field.dataType == GDT_LONG   ? CString(std::to_string(Binary<int32_t>(bytes)))
-                   : field.dataType == GDT_DOUBLE ? CString::Formatted("%.15g", Binary<double>(bytes))
-                                                  : Characters(bytes);
-    GStr_TrimBoth(text);
-    if (text.IsEmpty()) text = " ";
-    const auto found = field.missingCodes.find(text);
-    return found == field.missingCodes.end() ? 0 : found->second;
+    char room[32];
+    const std::string_view text = PlainText(field.dataType, bytes, room);
+    for (const auto& [value, code] : field.missingCodes) // they are few, and most differ in length
+        if (std::string_view(value) == text) return code;
+    return 0;
 }

@@ -16,6 +16,7 @@ namespace {
 
 // Each block costs a walk through the data tables up to its end, so there had better be few.
 constexpr size_t BlockSize = 256 << 20;
+constexpr size_t BytesPerWrite = 4 << 20; // the user may cancel in between
 constexpr int32_t MostText = 254;
 
 // A text field of this name tells what is exported in place of the codes; 0 when there is none.
@@ -172,6 +173,8 @@ ErrorCode PExpext_Writer::Write(const std::string& path, const PExpext_Form& for
     GLOG_TRY(m_phases.StartCountedPhase(m_writingPhase, static_cast<uint32_t>(m_columns.size())));
     GLOG_TRY(PExpext_FileError(file.Open(path), path));
     GLOG_TRY(PExpext_FileError(file.Out().Write(header), path));
+    CString lastName;
+    GLOG_TRY(m_records.fields.GetCodeText(m_columns.back().field, lastName));
     std::string block;
     for (uint32_t first = 0; first < m_recordCount; first += perBlock) {
         const uint32_t count = std::min(perBlock, m_recordCount - first);
@@ -180,7 +183,11 @@ ErrorCode PExpext_Writer::Write(const std::string& path, const PExpext_Form& for
         for (uint32_t i = 0; i < count; ++i)
             block += blank;
         GLOG_TRY(FillBlock(form, {first, count, block.data() + form.prefix.size(), blank.size()}));
-        GLOG_TRY(PExpext_FileError(file.Out().Write(block), path));
+        const auto done = static_cast<uint32_t>((first + count) * m_columns.size() / m_recordCount);
+        for (size_t at = 0; at < block.size(); at += BytesPerWrite) {
+            GLOG_TRY(m_phases.Progress(lastName, done));
+            GLOG_TRY(PExpext_FileError(file.Out().Write(std::string_view(block).substr(at, BytesPerWrite)), path));
+        }
     }
     return PExpext_FileError(file.Commit(), path);
 }

@@ -85,8 +85,13 @@ ErrorCode GetNumericValue(const GBlddef_SourceField& field, std::string_view byt
 {
     if (field.dataType & (GDT_SHORT | GDT_LONG | GDT_DOUBLE | GDT_BOOLEAN))
         return GBlddef_ReadNumber(field.dataType, bytes, 0, number);
-    bool valid = false;
-    GStr_ToDouble(bytes, number, valid);
+    // Most are digits behind blanks, and need no closer look.
+    const auto digits = std::ranges::find_if(bytes, [](char c) { return c != ' '; });
+    bool valid = std::all_of(digits, bytes.end(), [](char c) { return Ascii::IsDigit(c); });
+    if (valid)
+        number = GBlddef_ParseNumber(bytes);
+    else
+        GStr_ToDouble(bytes, number, valid);
     if (!valid) return GLOG_FAIL(7260);
     return field.dataType == GDT_ZONED ? GBlddef_ReadNumber(GDT_ZONED, bytes, field.decimals, number) : 0;
 }

@@ -331,10 +331,15 @@ TEST_F(TableBuild, FailuresLeaveTheTableTheInputAndTheOldLog)
         GFocal_CloseAndDelete(table);
         Must(GFocal_Open(folder.Write("out.qvt", saved), GFocal_OpenMode::Write, table));
         Must(definition->SetTable(table));
+        GLog_ClearErrors();
         FileFault::Arm(write, FileFault::Effect::Fail);
         const ErrorCode code = Build();
         if (!FileFault::Disarm()) break;
         EXPECT_EQ(Files().size(), before.size()) << write;
+        // Nobody is led to add the records twice.
+        const bool told =
+            Message().find("was built") != std::string::npos || Message().find("X.LOG") != std::string::npos;
+        EXPECT_TRUE(code == 0 || told || Result() == (Cells{{"a|x", 1}})) << write << ": " << code;
         Must(GFocalu_ReadTable(folder.Write("copy.qvt", folder.Read("out.qvt")), [&](GFocal_Handle copy) {
             const Cells cells = CellsOf(copy);
             EXPECT_TRUE(cells == (Cells{{"a|x", 2}}) || (code != 0 && cells == Cells{{"a|x", 1}})) << write;
