@@ -392,8 +392,6 @@ const CMessageMap& GTabrixView::Messages() const
                                      Rule(ID_BANDS, CanBand),
                                      Command(ID_QUERY_WINDOW, OpenQueryWindow),
                                      Rule(ID_QUERY_WINDOW, CanShowQuery),
-
-                                     // Of features to come
                                  }};
     return map;
 }

@@ -191,7 +191,7 @@ void GNotesDialog::OnStateChanged()
 
 void GNotesDialog::OnContextMenu()
 {
-    m_toolBar.ShowMenu(CMenu::Load(IDR_NOTES_CONTEXT_MENU).GetSubMenu(0), m_formatted.GetMenuPoint());
+    m_toolBar.ShowMenu(CMenu::Load(IDR_NOTES_CONTEXT_MENU), m_formatted.GetMenuPoint());
 }
 
 // ---- the end -------------------------------------------------------------------------------------------------------

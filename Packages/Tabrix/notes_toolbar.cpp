@@ -168,17 +168,17 @@ void GNotesToolBar::ShowMenuBelow(UINT button, const CMenu& menu)
 
 void GNotesToolBar::OnTableMenu()
 {
-    ShowMenuBelow(ID_NOTES_TABLE_MENU, CMenu::Load(IDR_NOTES_TABLE_MENU).GetSubMenu(0));
+    ShowMenuBelow(ID_NOTES_TABLE_MENU, CMenu::Load(IDR_NOTES_TABLE_MENU));
 }
 
 void GNotesToolBar::OnParagraphMenu()
 {
-    ShowMenuBelow(ID_NOTES_PARAGRAPH_MENU, CMenu::Load(IDR_NOTES_PARAGRAPH_MENU).GetSubMenu(0));
+    ShowMenuBelow(ID_NOTES_PARAGRAPH_MENU, CMenu::Load(IDR_NOTES_PARAGRAPH_MENU));
 }
 
 void GNotesToolBar::OnAlignmentMenu()
 {
-    ShowMenuBelow(ID_NOTES_ALIGNMENT_MENU, CMenu::Load(IDR_NOTES_ALIGNMENT_MENU).GetSubMenu(0));
+    ShowMenuBelow(ID_NOTES_ALIGNMENT_MENU, CMenu::Load(IDR_NOTES_ALIGNMENT_MENU));
 }
 
 // Notes are black on white, whatever the desktop's colours are.

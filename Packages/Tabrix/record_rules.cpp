@@ -24,10 +24,6 @@ bool HasNumericSource(const GZview_View& model, int32_t)
 {
     return DefinitionOf(model) && DefinitionOf(model)->HasNumericSourceField();
 }
-bool HasChosenField(const GZview_View& model, int32_t)
-{
-    return HasSourceFields(model) && !static_cast<const GTabrixDoc&>(model).m_strSelectedField.IsEmpty();
-}
 bool CanBand(const GZview_View& model, int32_t dimension)
 {
     return IsExtractDefinition(model, dimension) && HasNumericSource(model, dimension);

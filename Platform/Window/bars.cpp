@@ -191,6 +191,7 @@ void CToolBar::UpdateCommands(CCmdTarget& target)
         const CCmdUI ui = QueryCommand(target, button.id);
         if (!alive || !Bar()) return;
         button.widget->setEnabled(ui.m_enabled);
+        if (!ui.m_checked) button.widget->setChecked(false); // while it can be: or it is not painted anew
         button.widget->setCheckable(ui.m_checked);
         button.widget->setChecked(ui.m_checked);
     }
