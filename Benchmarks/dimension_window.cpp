@@ -64,16 +64,21 @@ double Measure(int count, Step&& step)
 std::vector<double> MeasureWindow(GTabrixView& grid, int32_t dimension)
 {
     GMainFrame& main = *GMainFrame::Get();
-    grid.GetParentFrame()->ActivateFrame();
-    Must(grid.GetModel()->SetCurrentDimension(dimension));
+    const auto open = [&](int) {
+        main.SendMessage(WM_COMMAND, ID_DIMENSION_WINDOW);
+        main.GetActiveFrame()->MoveWindow(main.GetMDIClient().GetClientRect());
+    };
     const auto send = [&](UINT message, WPARAM w) { main.GetActiveView()->SendMessage(message, w); };
+    std::vector<double> openings;
+    for (int i = 0; i < 5; ++i) {
+        if (main.GetActiveView() != &grid) main.GetActiveFrame()->SendMessage(WM_CLOSE);
+        Must(grid.GetModel()->SetCurrentDimension(dimension));
+        PumpMessages(true); // the grid has its picture
+        openings.push_back(Measure(1, open));
+    }
+    std::sort(openings.begin(), openings.end());
     return {
-        Measure(1,
-                [&](int) {
-                    main.SendMessage(WM_COMMAND, ID_DIMENSION_WINDOW);
-                    main.GetActiveFrame()->MoveWindow(main.GetMDIClient().GetClientRect());
-                }),
-        Measure(101, [&](int) { send(WM_VSCROLL, SB_LINEDOWN); }),
+        openings[2], Measure(101, [&](int) { send(WM_VSCROLL, SB_LINEDOWN); }),
         Measure(101, [&](int i) { send(WM_VSCROLL, MAKEWPARAM(SB_THUMBTRACK, static_cast<UINT>(i * 7919 % 7000))); }),
         Measure(101, [&](int) { send(WM_KEYDOWN, VK_DOWN); })};
 }

@@ -54,14 +54,14 @@ static ErrorCode FeedDimension(GZview_View& model, GBlddef_Definition& build, co
 {
     build.SetDefinitionFile(definition.dimension, definition.definitionFile);
     build.SetModified();
-    if (definition.buildField.IsEmpty()) return GZutil_MatchDimensionsToFields(model.GetTable(), build);
+    if (definition.buildField.IsEmpty()) return 0;
     GBlddef_FieldPlace place;
     if (!build.FindField(definition.buildField, place)) return GLOG_FAIL(ERROR_FAILED);
     if (place.kind == GBlddef_FieldKind::Grouping)
         GLOG_TRY(GBlddef_AddGroupingItems(model, definition.dimension, definition.buildField));
     GLOG_TRY(build.SetDimension(definition.dimension, definition.buildField));
     build.SetMatchField(definition.dimension, definition.buildLabel);
-    return GZutil_MatchDimensionsToFields(model.GetTable(), build);
+    return 0;
 }
 
 // ---- a new dimension -----------------------------------------------------------------------------------------------
@@ -90,7 +90,8 @@ ErrorCode AddDefinedDimension(GZview_View& model, const GDimdef_Definition& defi
         GLOG_TRY(LoadDimensionFromDefinitionFile(model, definition.dimension, definition.definitionFile));
     GBlddef_Definition* const build = GBlddef_Of(model);
     if (!build) return 0;
-    return FeedDimension(model, *build, definition);
+    GLOG_TRY(FeedDimension(model, *build, definition));
+    return GZutil_MatchDimensionsToFields(model.GetTable(), *build);
 }
 
 // ---- one that is there ---------------------------------------------------------------------------------------------

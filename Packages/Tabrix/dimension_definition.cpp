@@ -283,6 +283,15 @@ ErrorCode ChoosePosition(GTabrixView& window, int32_t& position)
     return hasChoice ? GPositionDialog(window, position).DoModal() : 0;
 }
 
+// Charts, maps and pages know their dimensions by numbers, which are about to move.
+void CloseWindowsThatCount(GTabrixView& first)
+{
+    first.CloseWindows([](const GTabrixView& window) {
+        return window.GetKind() == GTabrixView_Kind::Chart || window.GetKind() == GTabrixView_Kind::Map;
+    });
+    CloseDimensionPages(first);
+}
+
 ErrorCode DescribeDimension(GZview_View& model, int32_t dimension, GDimdef_Definition& definition)
 {
     definition.isNew = false;
@@ -317,10 +326,15 @@ ErrorCode InsertDimension(GTabrixView& window)
     GLOG_TRY(GLangm_GetCurrentLanguage(definition.language));
     GLOG_TRY(ChoosePosition(window, definition.dimension));
     GLOG_TRY(GDefinitionDialog(window, definition).DoModal());
-    const CWaitCursor wait;
-    const ErrorCode code = AddDefinedDimension(*window.GetModel(), definition);
-    UpdateToolbarDimensionCombo(&window);
-    CloseDimensionPages(window); // last: it may be one of them
+    const CWndPtr alive = window.Guard();
+    GTabrixView& first = *window.GetDocument()->FindFirstView();
+    CloseWindowsThatCount(first);
+    const ErrorCode code = [&] {
+        const CWaitCursor wait;
+        return AddDefinedDimension(*first.GetModel(), definition);
+    }();
+    UpdateToolbarDimensionCombo(&first);
+    if (!alive) first.EndCommand(code, true); // for the window that has closed
     return code;
 }
 

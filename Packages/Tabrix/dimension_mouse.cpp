@@ -47,7 +47,7 @@ ErrorCode GDimview::ButtonDown(UINT keys, CPoint point)
 
     if (!control) GLOG_TRY(GetModel()->ClearSelection(GetDimension()));
     GLOG_TRY(GetModel()->SetCurrentPosition(GetDimension(), position));
-    GLOG_TRY(RefreshTableWindow(this, RefreshGrid | RefreshLists | RefreshMaps));
+    GLOG_TRY(RefreshTableWindow(this, RefreshGrid | RefreshLists));
     const bool selects = !items.IsSelected(position);
     BeginDrag(movesRow ? ListRowDrag : selects ? ListSelection : ListDeselection, point);
     m_drag.selects = selects;
@@ -215,7 +215,7 @@ ErrorCode GDimview::EndSelection()
     const GZview_PositionIndex low(std::min(list.nAnchor, list.nExtent)), high(std::max(list.nAnchor, list.nExtent));
     ErrorCode code = m_drag.selects ? GetModel()->SelectRange(GetDimension(), low, high)
                                     : GetModel()->DeselectRange(GetDimension(), low, high);
-    if (code == 0) code = RefreshTableWindow(this, RefreshGrid | RefreshLists | RefreshMaps);
+    if (code == 0) code = RefreshTableWindow(this, RefreshGrid | RefreshLists);
     ScrollTo(list.nFirst); // not back to where the range began
     if (!m_drag.isOverChart) return code;
     GDrgobj_Manager& manager = GMainFrame::Get()->GetDragManager();

@@ -154,9 +154,12 @@ TEST_F(DimensionDefinition, WindowsStayWithTheirDimensionsAndCellsWithTheirItems
     double before = 0, after = 0;
     uint8_t missing = 0, decimals = 0;
     ASSERT_EQ(Model().GetCurrentCellValue(before, missing, decimals), 0u);
+    Choose(ID_CHART_WINDOW);
+    Choose(ID_DIMENSION_SUMMARY);
     OpenList(YEAR);
     Add("Sex", Named("Source"));
     EXPECT_EQ(Model().GetCurrentDimension(), YEAR + 1);
+    EXPECT_EQ(Main().MDIGetChildren().size(), 2u); // the others knew their dimensions by number
 
     for (const int32_t field : {2, 1}) // a time series has none
         ASSERT_EQ(GFocal_DeleteField(Model().GetTable(), YEAR + 1, field), 0u);
@@ -176,6 +179,37 @@ TEST_F(DimensionDefinition, WindowsStayWithTheirDimensionsAndCellsWithTheirItems
     EXPECT_EQ(Texts(CODE, 0, 2), "1850,1860");
     ASSERT_EQ(Model().GetCurrentCellValue(after, missing, decimals), 0u);
     EXPECT_EQ(after, before);
+}
+
+TEST_F(DimensionDefinition, ADimensionSavedFromItsWindowComesBackInAnotherTable)
+{
+    Open("population.qvt");
+    OpenList(AGE);
+    const std::string labels = Texts(LABEL);
+    Confirm(ID_SAVE_TABLE, [&](CDialog& dialog) { dialog.Item(IDC_FILE_NAME).SetWindowPath(Path("ages.qvd")); });
+    const auto browse = [&](CDialog& dialog) {
+        Drive::AnswerNext([&](CDialog& files) {
+            files.Item(IDC_FILE_NAME).SetWindowPath(Path("ages"));
+            Drive::ClickItem(files, IDOK);
+        });
+        Drive::ClickItem(dialog, IDC_DEFINITION_BROWSE);
+    };
+    OpenEmptyTable();
+    ASSERT_EQ(GBlddef_Attach(Model()), 0u);
+    ASSERT_EQ(GBlddef_Of(Model())->AddGrouping("AGE"), 0u);
+    Add(nullptr, browse);
+    EXPECT_EQ(Texts(LABEL), labels);
+    EXPECT_EQ(GBlddef_Of(Model())->GetDimension(0).field, "AGE"); // by its name
+
+    // Where there are cells already it stays with its one item, and the user knows why: also from a window that closes.
+    Open("unemployment.qvt");
+    Choose(ID_CHART_WINDOW);
+    Add("Industry", [&](CDialog& dialog) {
+        browse(dialog);
+        Drive::AnswerNext(IDOK);
+    });
+    EXPECT_TRUE(WasTold("holds data"));
+    EXPECT_EQ(Dimensions(), "Industry 0,Age 0,Month 2");
 }
 
 TEST_F(DimensionDefinition, AnotherFileReplacesTheItemsInTheLanguageThatIsShown)

@@ -1,8 +1,11 @@
 #include "Tests/User/dimension_window.h"
 
-#include "Packages/Focalu/focalu.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/chart_view.h"
 #include "Packages/Tabrix/title_case.h"
+#include "Tests/Packages/Gpctrl/pdf.h"
 
+#include <fstream>
 #include <random>
 
 namespace {
@@ -13,6 +16,11 @@ class DimensionWindow : public DimensionJourney
 {
 protected:
     void SetUp() override { m_grid = &Open("population.qvt"); }
+    void TearDown() override
+    {
+        GPrefs_SetHtmlMode(false, true);
+        Main().SetApplicationLanguage(GLANG_ENGLISH);
+    }
 
     static std::vector<int32_t> Selection() { return {Items().aSelection.begin(), Items().aSelection.end()}; }
     static std::pair<int32_t, int32_t> Current() { return {Items().nCurrentField, Items().nCurrentPosition}; }
@@ -37,6 +45,26 @@ protected:
     {
         Clipboard::SetText(text);
         Choose(ID_PASTE);
+    }
+    static CWnd& Page() { return Main().GetActiveView()->Item(IDC_SUMMARY_PAGE); }
+    static std::string PageText()
+    {
+        Drive::Press(Page(), "Ctrl+A");
+        Choose(ID_COPY);
+        return Clipboard::GetText().ToUtf8();
+    }
+    // The first page of what the active window prints.
+    std::string Printed()
+    {
+        CPrintSetup::Current().SetPrinter({});
+        std::filesystem::remove(Path("printed.pdf"));
+        Drive::AnswerNext(IDOK); // the printer
+        Drive::AnswerNext([&](CDialog& file) {
+            file.Item(IDC_FILE_NAME).SetWindowPath(Path("printed.pdf"));
+            Drive::ClickItem(file, IDOK);
+        });
+        Choose(ID_PRINT);
+        return ReadPdfPages(Path("printed.pdf")).at(0);
     }
     // Ten rows high.
     static void Shrink()
@@ -63,6 +91,66 @@ TEST(TitleCase, SmallWordsStaySmallInsideTheText)
         CString text = CString::FromUtf8(before);
         ToTitleCase(text);
         EXPECT_EQ(text.ToUtf8(), after);
+    }
+}
+
+TEST_F(DimensionWindow, WhatIsWrittenOfItemsIsReadPrintedAndKeptInEachLanguage)
+{
+    constexpr int32_t SOURCE = 2;
+    std::ofstream(Path("method.html")) << "<h1>How it was counted</h1>";
+    struct Visit
+    {
+        GLang_ID language;
+        const char *field, *label, *remark, *before, *order;
+    };
+    const Visit visits[] = {{GLANG_ENGLISH, "Source", "Males", "Counted twice", "Women,Both sexes,", "W,T,M"},
+                            {GLANG_FRENCH, "Origine", "Garçons", "Comptés deux fois", "Les deux sexes,", "T,M,W"}};
+    for (const Visit& visit : visits) {
+        ASSERT_EQ(Main().SetApplicationLanguage(visit.language), 0u);
+        OpenList(SEX);
+        Confirm(ID_ADD_FIELD, [&](CDialog& dialog) { dialog.Item(IDC_NEW_FIELD_NAME).SetWindowText(visit.field); });
+        Drive::Click(List(), Cell(SOURCE, 0));
+        for (const char* const text : {"one", "two"}) {
+            Type(text);
+            Press("Down");
+        }
+        Paste("three\r\n");
+        const bool isFirst = visit.language == GLANG_ENGLISH; // women go to the top, then back
+        Drive::Drag(List(), Number(isFirst ? 2 : 0), {10, List().GetGeometry().GetTop(Position(isFirst ? 0 : 3))},
+                    MK_SHIFT);
+        const int32_t men = isFirst ? 2 : 1;
+        Drive::Click(List(), Cell(LABEL, men));
+        Type(CString::FromUtf8(visit.label)); // still in the editor when the next command comes
+
+        GPrefs_SetHtmlMode(true, false);
+        Confirm(ID_EDIT_ITEM_NOTE, [&](CDialog& dialog) {
+            Drive::AnswerNext([](CDialog& link) {
+                link.Item(IDC_LINK_ADDRESS).SetWindowText("method.html");
+                Drive::ClickItem(link, IDOK);
+            });
+            dialog.SendMessage(WM_COMMAND, ID_NOTES_LINK);
+            Drive::Press(dialog.Item(IDC_NOTES_FORMATTED), "Return");
+            Drive::ChooseNext(ID_NOTES_BULLETED_LIST);
+            dialog.SendMessage(WM_COMMAND, ID_NOTES_PARAGRAPH_MENU);
+            Drive::Type(dialog.Item(IDC_NOTES_FORMATTED), CString::FromUtf8(visit.remark));
+        });
+        EXPECT_TRUE(Holds(Printed(), visit.label));
+        Choose(ID_SAVE_VIEW);
+        Choose(ID_ITEM_SUMMARY);
+        Picture(Main(), std::string("dimension_journey_") + visit.field);
+        EXPECT_TRUE(Holds(Printed(), visit.remark));
+        Drive::Press(Page(), "Tab Return");
+        EXPECT_EQ(PageText(), "How it was counted");
+
+        Choose(ID_FILE_CLOSE);
+        Open("population.qvt");
+        OpenList(SEX);
+        EXPECT_EQ(Texts(CODE), visit.order);
+        EXPECT_TRUE(Holds(Texts(LABEL), std::string(visit.before) + visit.label));
+        EXPECT_EQ(Texts(SOURCE), isFirst ? "three,one,two" : "two,three,one");
+        CString note;
+        EXPECT_EQ(Model().GetItemNote(SEX, Position(men), note), 0u);
+        EXPECT_TRUE(Holds(note.ToUtf8(), std::string("<UL><LI>") + visit.remark));
     }
 }
 
@@ -152,6 +240,23 @@ TEST_F(DimensionWindow, RowsAreShownAsTheyWillBeAndScrollUnderThePointer)
     Mouse(WM_LBUTTONUP, {900, Number(19).y});
     EXPECT_EQ(Selection(), (std::vector{14, 15}));
     EXPECT_EQ(Main().GetMouseMode(), 0);
+}
+
+TEST_F(DimensionWindow, ASelectionDraggedOntoAChartBecomesItsSeries)
+{
+    Choose(ID_CHART_WINDOW);
+    auto& chart = dynamic_cast<GChartView&>(*Main().GetActiveView());
+    GDimview& list = OpenList(SEX);
+    const CPoint plot = list.ScreenToClient(chart.ClientToScreen(chart.GetClientRect().CenterPoint()));
+    Mouse(WM_LBUTTONDOWN, Number(1));
+    Drive::Move(list, Number(2), MK_LBUTTON);
+    Drive::Move(list, plot, MK_LBUTTON);
+    Mouse(WM_LBUTTONUP, plot);
+    Drive::Settle();
+    EXPECT_EQ(Main().GetActiveView(), &chart);
+    EXPECT_EQ(chart.GetChart()->seriesDimension, SEX);
+    EXPECT_EQ(chart.GetChart()->series.size(), 2u);
+    EXPECT_FALSE(Main().GetDragManager().IsDragging());
 }
 
 TEST_F(DimensionWindow, DraggedRowsGoWhereAPlainListPutsThem)
@@ -293,6 +398,10 @@ TEST_F(DimensionWindow, TheRightButtonOffersWhatCanBeDoneWithTheRowUnderIt)
     Drive::Click(List(), Number(4), MK_RBUTTON);
     EXPECT_EQ(Texts(CODE), "1880,1890,1900");
     EXPECT_EQ(Current().second, 1);
+    Press("Up");
+    Drive::ChooseNext(ID_ITEM_SUMMARY);
+    Drive::Click(List(), Number(1), MK_RBUTTON);
+    EXPECT_TRUE(Holds(PageText(), "lost in a fire"));
 }
 
 TEST_F(DimensionWindow, PeriodsAreNeitherEditedNorMoved)
