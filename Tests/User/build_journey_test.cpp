@@ -514,3 +514,26 @@ TEST_F(Building, AFileOfRecordsListsAllItsKindsOfFields)
     EXPECT_FALSE(GBlddef_Of(Document()));
     EXPECT_FALSE(Bar().IsWindowVisible());
 }
+
+TEST_F(Building, ADimensionWindowGoesWithItsDimensionAndCodesHaveOneOfTheirOwn)
+{
+    GTableView& grid = Open("strikes.qvx");
+    DragField("Phase", Rows());
+    DragField("Damage", Columns());
+    for (const int32_t dimension : {0, 1}) {
+        ASSERT_EQ(Document().SetCurrentDimension(dimension), 0u);
+        Drive::Choose(Main(), ID_DIMENSION_WINDOW);
+        EXPECT_FALSE(Drive::Shown(Main(), ID_EDIT_DIMENSION).m_enabled);
+        grid.GetParentFrame()->ActivateFrame();
+    }
+    const CWndPtr damage = Document().GetLayout().Dimension(1).ListWindow.pWindow->Guard();
+    Drive::Drag(grid, OnDimension(Row, 0), grid.ScreenToClient(Bar().ClientToScreen(CPoint{50, 50})));
+    EXPECT_EQ(Main().MDIGetChildren().size(), 2u);
+    EXPECT_EQ(Document().GetLayout().Dimension(0).ListWindow.pWindow, damage.Get());
+
+    grid.GetParentFrame()->ActivateFrame();
+    Drive::DoubleClick(Bar(), OnField("Phase"));
+    EXPECT_EQ(Main().GetActiveView()->GetKind(), GTabrixView_Kind::Dimension);
+    EXPECT_FALSE(Drive::Shown(Main(), ID_NEW_DIMENSION).m_enabled);
+    Picture(Main(), "records-codes");
+}
