@@ -159,6 +159,7 @@ TEST_F(DimensionWindow, EachDimensionHasOneWindowWhichFollowsTheGridAndGoesWithI
     const CWndPtr ages = OpenList(AGE).Guard();
     EXPECT_FALSE(IsPossible(ID_DIMENSION_WINDOW) || IsPossible(ID_DIMENSION_LIST) || IsPossible(ID_DELETE_FIELD));
     EXPECT_TRUE(IsPossible(ID_PRINT) && IsPossible(ID_FIND) && IsPossible(ID_SORT));
+    EXPECT_TRUE(IsPossible(ID_SAVE_PROFILE));
     Drive::Click(List(), Cell(LABEL, 7));
     EXPECT_EQ(Model().GetLayout().nCurrentRow, 7);
     OpenList(YEAR);
@@ -436,6 +437,9 @@ TEST_F(DimensionWindow, ADataFileHasThisWindowAlone)
     List().GetParentFrame()->SendMessage(WM_CLOSE);
     ASSERT_EQ(OpenFileIntoWindow(Path("towns.qvd"), view), 0u);
     EXPECT_EQ(Texts(CODE, 0, 2), "first,1");
+    std::ofstream(Path("names.csv")) << "Code,Name\n1,Spa\n";
+    Confirm(ID_IMPORT_ITEMS, [&](CDialog& dialog) { dialog.Item(IDC_FILE_NAME).SetWindowPath(Path("names.csv")); });
+    EXPECT_EQ(Texts(LABEL, 1, 1), "Spa");
     Choose(ID_FILE_CLOSE);
 
     std::filesystem::copy_file(Path("population.qvt"), Path("three.qvd"));
