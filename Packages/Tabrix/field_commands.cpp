@@ -61,7 +61,7 @@ ErrorCode GFieldDialog::ShowField(const CString& name, GLang_ID language)
     GLang_ID spoken = GLANG_NEUTRAL;
     std::vector<int32_t> languages;
     GLOG_TRY(GLangm_GetCurrentLanguage(spoken));
-    GLOG_TRY(GFocal_GetLanguages(m_model.GetTable(), languages));
+    if (m_model.HasLanguages()) GLOG_TRY(GFocal_GetLanguages(m_model.GetTable(), languages));
     for (const GLang_ID one : languages) {
         CString text;
         GLOG_TRY(GLang_GetName(one, spoken, text));

@@ -361,6 +361,21 @@ TEST_F(Commands, FieldsAreAddedSearchedChangedAndHidden)
     EXPECT_EQ(FieldName(SEX, Dimension(SEX).nLabelField), code);
 }
 
+TEST_F(Commands, ATableWithoutLanguagesGetsAField)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    ASSERT_EQ(GFocal_CreateTable(Path("plain.qvt"), table), 0u);
+    ASSERT_EQ(GFocal_AddDimension(table, "Place", 0), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    Use("plain.qvt");
+    Confirm(ID_ADD_FIELD, [](CDialog& d) {
+        EXPECT_FALSE(d.Item(IDC_FIELD_LANGUAGE).IsWindowEnabled());
+        Put(d, IDC_NEW_FIELD_NAME, "Name");
+    });
+    ASSERT_EQ(Dimension(0).aVisibleFields.Count(), 2);
+    EXPECT_EQ(FieldName(0, 1), "Name");
+}
+
 TEST_F(Commands, TheLanguageOfTheViewCanBeRemoved)
 {
     Choose(ID_NEXT_LANGUAGE);
