@@ -86,6 +86,13 @@ void GQvmap_Painter::PlaceMap(CDC& dc)
     m_viewport.OffsetRect(room.left + (room.Width() - size.cx) / 2, room.top + (room.Height() - size.cy) / 2);
     for (CRect& line : m_titleLines) // on an upright page it comes down to the map
         line.OffsetRect(0, m_viewport.top - room.top);
+    const int belowLegend = m_viewport.bottom + Pixels(2 * Margin) + GetLegendHeight();
+    m_footnote.OffsetRect(0, std::min(0, belowLegend - m_footnote.top)); // and this comes up
+}
+
+int GQvmap_Painter::GetLegendHeight() const
+{
+    return Pixels(2 * LegendPadding) + LegendLines * m_line;
 }
 
 // Beside or below the map where there is room, else in its corner.
@@ -93,8 +100,7 @@ void GQvmap_Painter::PlaceLegend(CDC& dc)
 {
     m_legendLines = m_classes.GetLegendLines();
     if (m_legendLines.empty()) return;
-    const CSize size{Pixels(3 * LegendPadding + KeyWidth) + GetWidest(dc, m_legendLines),
-                     Pixels(2 * LegendPadding) + LegendLines * m_line};
+    const CSize size{Pixels(3 * LegendPadding + KeyWidth) + GetWidest(dc, m_legendLines), GetLegendHeight()};
     CPoint at = m_viewport.BottomRight() + CPoint{Pixels(Margin), Pixels(Margin)};
     CRect room = m_area;
     if (const std::optional<CFinePoint>& place = m_map.legendPlace) {

@@ -42,6 +42,7 @@ private:
 
     int Pixels(int count) const { return count * m_pixel; }
     void PlaceMap(CDC& dc);
+    int GetLegendHeight() const;
     void PlaceLegend(CDC& dc);
     void PlaceLabels(CDC& dc);
     bool IsVisible(const GQvmap_Region& region) const;

@@ -13,12 +13,11 @@ static constexpr size_t CELLS_AT_ONCE = 3000; // the engine reads so many whatev
 
 ErrorCode GMapBinding::WithMapFile(GFocal_OpenMode mode, FunctionRef<ErrorCode(GFocal_Handle file)> work) const
 {
-    std::string path, own;
-    GLOG_TRY(m_model.GetDimensionMapFile(m_dimension, path));
+    std::string own;
     GLOG_TRY(GFocal_GetPath(m_model.GetTable(), own));
-    if (path == own) return work(m_model.GetTable());
+    if (m_path == own) return work(m_model.GetTable());
     GFocal_Handle file = GFOCAL_NO_TABLE;
-    GLOG_TRY(GFocal_Open(path, mode, file));
+    GLOG_TRY(GFocal_Open(m_path, mode, file));
     const ErrorCode code = GLog_Guard([&] { return work(file); });
     const ErrorCode closing = GFocal_Close(file);
     return code ? code : closing;
@@ -49,6 +48,7 @@ ErrorCode GMapBinding::MatchItems(std::vector<GQvmap_Entry>& entries, std::vecto
 ErrorCode GMapBinding::AssignMapIndexes(std::vector<CString>& missing)
 {
     bool linked = false, stored = false;
+    GLOG_TRY(m_model.GetDimensionMapFile(m_dimension, m_path));
     GLOG_TRY(GFocal_HasDimensionMap(m_model.GetTable(), m_dimension, linked, stored));
     const GFocal_OpenMode mode = m_model.IsReadOnly() ? GFocal_OpenMode::Read : GFocal_OpenMode::Any;
     GLOG_TRY(WithMapFile(mode, [&](GFocal_Handle file) -> ErrorCode {
@@ -65,6 +65,13 @@ ErrorCode GMapBinding::AssignMapIndexes(std::vector<CString>& missing)
         if (m_entries[item] != GQvmap_Entry::None)
             m_items[m_entries[item]] = GZview_ItemNumber(static_cast<int32_t>(item));
     return 0;
+}
+
+bool GMapBinding::IsInPlace() const
+{
+    std::string path;
+    return m_model.GetTable() != GFOCAL_NO_TABLE && m_dimension < m_model.GetDimensionCount() &&
+           m_model.GetDimensionMapFile(m_dimension, path) == 0 && path == m_path;
 }
 
 ErrorCode GMapBinding::FollowItems()
@@ -164,9 +171,8 @@ ErrorCode GMapBinding::ReadContents(std::vector<std::optional<GQvmap_Content>>& 
     GFocalu_Symbols symbols(m_model.GetTable(), m_model.GetLanguage());
     for (size_t i = 0; i < items.size(); ++i) {
         GQvmap_Content& content = contents[regions[i]].emplace();
-        if (m_map.options.showNames)
-            GLOG_TRY(GFocal_GetItemFieldText(m_model.GetTable(), m_dimension, labels, items[i], content.name,
-                                             MOST_NAME_CHARACTERS));
+        GLOG_TRY(GFocal_GetItemFieldText(m_model.GetTable(), m_dimension, labels, items[i], content.name,
+                                         MOST_NAME_CHARACTERS));
         if (hasCells && codes[i] == 0 && std::isfinite(values[i])) content.figure = values[i];
         content.text = !hasCells      ? CString("-")
                        : codes[i] > 0 ? symbols.GetMissingValue(codes[i]).symbol

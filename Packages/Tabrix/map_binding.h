@@ -17,7 +17,9 @@ public:
 
     // Reads the map file and finds each item's place in it. `missing`: the codes that it does not know.
     ErrorCode AssignMapIndexes(std::vector<CString>& missing);
-    // The same where items have come, gone or changed their codes since.
+    // Whether the dimension of that number still has that map file: dimensions come and go, and tables are exchanged.
+    bool IsInPlace() const;
+    // Assigns anew where items have come, gone or changed their codes since.
     ErrorCode FollowItems();
     // Shows the map with the current item, and the figures and texts of now. `changed`: the picture is another.
     ErrorCode PushViewToMap(bool& changed);
@@ -43,6 +45,7 @@ private:
     GZview_View& m_model;
     const int32_t m_dimension;
     GQvmap_Map& m_map;
+    std::string m_path; // of the map file
     GQvmap_Atlas m_atlas;
     bool m_isWritable = false;
     std::vector<GQvmap_Entry> m_entries; // by item

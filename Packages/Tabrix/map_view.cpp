@@ -156,20 +156,26 @@ void CMapView::OnInitialUpdate()
 // 2 when the window stays without a map, and the user knows why.
 ErrorCode CMapView::CreateMap()
 {
+    std::vector<CString> missing;
+    GLOG_TRY(Bind(missing));
+    if (!m_binding) return ShowMessageById(IDS_MAP_NO_FILE, PLAIN_WARNING);
+    GLOG_TRY(Follow());
+    const bool reports = std::exchange(GetModel()->GetLayout().bReportMissingMapCodes, false);
+    return reports && !missing.empty() ? ReportMissingCodes(*this, missing) : 0;
+}
+
+// To the first dimension with a map file, from the current one on, if there is one.
+ErrorCode CMapView::Bind(std::vector<CString>& missing)
+{
+    const CWaitCursor wait;
     bool found = false;
     int32_t dimension = 0;
     GLOG_TRY(GetModel()->FindMapDimension(found, dimension));
-    if (!found) return ShowMessageById(IDS_MAP_NO_FILE, PLAIN_WARNING);
-    std::vector<CString> missing;
-    {
-        const CWaitCursor wait;
-        GMapBinding binding(*GetModel(), dimension, Map());
-        GLOG_TRY(binding.AssignMapIndexes(missing));
-        m_binding.emplace(std::move(binding));
-        GLOG_TRY(Follow());
-    }
-    const bool reports = std::exchange(GetModel()->GetLayout().bReportMissingMapCodes, false);
-    return reports && !missing.empty() ? ReportMissingCodes(*this, missing) : 0;
+    if (!found) return 0;
+    GMapBinding binding(*GetModel(), dimension, Map());
+    GLOG_TRY(binding.AssignMapIndexes(missing));
+    m_binding.emplace(std::move(binding));
+    return 0;
 }
 
 void CMapView::Unbind()
@@ -189,8 +195,8 @@ ErrorCode CMapView::CanClose(bool& mayClose)
 
 void CMapView::Outdate(bool items)
 {
-    if (!m_binding) return;
-    if (GetDimension() >= GetModel()->GetDimensionCount()) return Unbind();
+    if (!m_bAttached) return;
+    if (m_binding && GetDimension() >= GetModel()->GetDimensionCount()) Unbind();
     m_itemsAreOutdated |= items;
     if (!std::exchange(m_isOutdated, true)) PostMessage(OUTDATED);
 }
@@ -199,7 +205,8 @@ void CMapView::Outdate(bool items)
 LRESULT CMapView::OnOutdated(WPARAM, LPARAM)
 {
     if (CJobScope::IsRunning()) return SetTimer(RETRY_TIMER, RETRY_MILLISECONDS), 0;
-    if (!std::exchange(m_isOutdated, false) || !Map().options.linked) return 0;
+    if (!std::exchange(m_isOutdated, false)) return 0;
+    if (!Map().options.linked && m_binding && m_binding->IsInPlace()) return 0;
     if (const ErrorCode code = GLog_Guard([&] { return Follow(); })) ReportErrorOnce(*this, AsReadError(code));
     return 0;
 }
@@ -214,13 +221,10 @@ void CMapView::OnTimer(UINT)
 ErrorCode CMapView::Follow()
 {
     m_isOutdated = false;
+    if (m_binding && !m_binding->IsInPlace()) Unbind();
+    if (std::vector<CString> missing; !m_binding && GetModel()->GetTable() != GFOCAL_NO_TABLE && GetModel()->HasMaps())
+        GLOG_TRY(Bind(missing));
     if (!m_binding) return 0;
-    // The window's table may have been exchanged, or have got other dimensions.
-    const GZview_View& model = *GetModel();
-    std::string path;
-    if (model.GetTable() != GFOCAL_NO_TABLE && GetDimension() < model.GetDimensionCount())
-        GLOG_TRY(model.GetDimensionMapFile(GetDimension(), path));
-    if (path.empty()) return Unbind(), 0;
     ErrorCode code = std::exchange(m_itemsAreOutdated, false) ? m_binding->FollowItems() : 0;
     bool changed = Map().IsEmpty();
     if (code == 0) code = m_binding->PushViewToMap(changed);
@@ -250,7 +254,7 @@ void CMapView::ShowContextMenu(CPoint screenPoint)
     if (m_binding->CanZoomIn()) add(ID_MAP_ZOOM_IN, IDS_MENU_MAP_ZOOM_IN);
     add(ID_MAP_WHOLE, IDS_MENU_MAP_WHOLE);
     menu.Append(CMenu::Separator());
-    add(ID_COPY, IDS_MENU_COPY_SELECTED);
+    add(ID_COPY, IDS_MENU_COPY);
     add(ID_PRINT, IDS_MENU_PRINT);
     menu.TrackPopup(screenPoint, *GMainFrame::Get());
 }

@@ -28,6 +28,7 @@ protected:
 private:
     GQvmap_Map& Map() { return m_mapWindow.GetMap(); }
     ErrorCode CreateMap();
+    ErrorCode Bind(std::vector<CString>& missing);
     void Unbind();
     ErrorCode Follow();
     ErrorCode Click(const GQvmap_Click& click);

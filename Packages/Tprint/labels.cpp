@@ -55,7 +55,11 @@ public:
             left += WRAP_INDENT;
             add(label.substr(first.size() + 1), firstBottom, bottom);
         }
-        if (innermost) DrawLeader(left + margin + m_labels.Measure(label.substr(label.rfind('\n') + 1)), bottom);
+        if (innermost && area.justification != GPrnreg_Justification::Right) {
+            const int32_t width = m_labels.Measure(label.substr(label.rfind('\n') + 1));
+            const bool isLeft = area.justification == GPrnreg_Justification::Left;
+            DrawLeader(isLeft ? left + margin + width : (left + m_layout.GetDataLeft() + width) / 2, bottom);
+        }
         return bottom + fitter.GetDescent();
     }
 
@@ -136,6 +140,7 @@ ErrorCode PTprint_TablePrinter::MeasureRowLevel(size_t index)
     const int32_t mostLines = GetMostHeight(RowLabelBlock) / fitter.GetLineHeight();
     int32_t highest = leastHeight;
     for (CString& label : level.labels) {
+        label.Replace('\n', ' '); // all lines after the first are indented, and must be measured so
         if (innermost) label.TrimRight();
         const auto fitted = fitter.Fit(label, GetMostWidth(RowLabelBlock) - indent, WRAP_INDENT);
         if (!fitted) return PTprint_Refuse(PTprint_LabelTooWide, IDS_PRINT_LABEL_TOO_WIDE);

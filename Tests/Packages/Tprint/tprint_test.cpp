@@ -144,6 +144,25 @@ TEST_F(PrintedTable, NoTextIsCut)
         }
 }
 
+TEST_F(PrintedTable, DotsKeepClearOfTheirLabel)
+{
+    for (const int32_t justification : {0, 1, 2}) {
+        m_options.GetArea(RowLabels).justification = GPrnreg_Justification(justification);
+        m_control = {.pageRangeSelected = true, .lastPage = 1};
+        ASSERT_EQ(Print(m_printer), 0u);
+        const std::vector<PdfWord> page = ReadPdfWords(Pdf()).at(0);
+        const auto label = std::ranges::find(page, "b1", &PdfWord::text);
+        ASSERT_NE(label, page.end());
+        int leaders = 0;
+        for (const PdfWord& word : page)
+            if (word.text.starts_with("..") && std::fabs(word.bottom - label->bottom) < 1) {
+                ++leaders;
+                EXPECT_GT(word.left, label->right);
+            }
+        EXPECT_EQ(leaders, justification == 2 ? 0 : 1);
+    }
+}
+
 TEST_F(PrintedTable, WhatDoesNotFitIsShortenedOrExplained)
 {
     m_options.GetArea(HeadingBlock).heightRange.high = 3;
