@@ -124,8 +124,11 @@ bool ChartFollow(GChartInfo& chart, const GZview_Layout& layout)
 
 void UpdateChartWindows(const GZview_Layout& layout, bool force)
 {
-    for (const GChartInfo* const chart : layout.apLinkedCharts) {
+    for (GChartInfo* const chart : layout.apLinkedCharts) {
         if (!chart) continue;
+        // A window that is minimized does not paint, and by the time it does a new item may have a deleted one's
+        // number.
+        if (force) ChartFollow(*chart, layout);
         bool changed = force || chart->layers.size() != layout.aDimensions.size();
         for (int32_t dimension = 0; !changed && dimension < std::ssize(chart->layers); ++dimension)
             changed = chart->IsLayer(dimension) && IsBehind(chart->layers[dimension], layout.Dimension(dimension));
@@ -144,7 +147,7 @@ ErrorCode ChartTimeSeriesChanged(const GZview_Layout& layout)
         return items;
     };
     for (GChartInfo* const chart : layout.apLinkedCharts) {
-        if (!chart || chart->layers.size() != layout.aDimensions.size()) continue;
+        if (!chart || chart->categories.empty() || chart->layers.size() != layout.aDimensions.size()) continue;
         chart->window->Invalidate(false);
         chart->layers[time].item = GZview_ItemNumber(0);
         chart->layers[time].seen = {};
@@ -152,7 +155,7 @@ ErrorCode ChartTimeSeriesChanged(const GZview_Layout& layout)
             chart->categories =
                 firstPeriods(std::min(CHART_MOST_CATEGORIES, CHART_MOST_VALUES / chart->GetSeriesCount()));
             if (chart->kind.IsPie()) ChartCreateStyles(*chart);
-        } else if (!chart->IsLayer(time) && !chart->categories.empty()) {
+        } else if (!chart->IsLayer(time)) {
             SetSeries(*chart, firstPeriods(std::min(CHART_MOST_SERIES, CHART_MOST_VALUES / chart->categories.size())));
             GLOG_TRY(Restyle(*chart));
         }

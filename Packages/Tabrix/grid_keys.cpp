@@ -205,6 +205,5 @@ ErrorCode GTableView::StoreCellText(std::span<const GZview_PositionIndex> positi
     if (missing == 0 && (!ReadTypedNumber(text, value) || !value)) return 0;
     GLOG_TRY(GetModel()->SetCellValueAtPositions(*value, static_cast<uint8_t>(missing), positions));
     stored = true;
-    UpdateChartWindows(Layout(), true);
-    return 0;
+    return RefreshTableWindow(this, RefreshCharts | RefreshMaps);
 }

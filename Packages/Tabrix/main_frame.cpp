@@ -244,16 +244,19 @@ bool GMainFrame::OnQueryEndSession()
     return Default() && QueryCloseAll(mayClose) == 0 && mayClose;
 }
 
-// What fails here fails again at closing, and the user is told there.
+// The timer goes on while a table is open, so that no change depends on somebody telling of it; a table without changes
+// writes nothing. What fails here fails again at closing, and the user is told there.
 void GMainFrame::OnTimer(UINT id)
 {
     if (id != SaveTimer || CJobScope::IsRunning() || CDialog::IsModalOpen() || GetMouseMode() != 0) return;
     if (ForEachView(*this, [](GTabrixView& view) { return view.GetBusy() ? ERROR_CANCELLED : 0; })) return;
-    KillTimer(SaveTimer);
-    ForEachView(*this, [](GTabrixView& view) {
-        if (view.OwnsTable() && view.SaveUnasked() != 0) GLog_ClearErrors();
+    bool failed = false;
+    ForEachView(*this, [&](GTabrixView& view) {
+        if (view.OwnsTable() && view.SaveUnasked() != 0) failed = true;
         return 0;
     });
+    if (failed) GLog_ClearErrors();
+    if (failed || !MDIGetActive()) KillTimer(SaveTimer); // until the next change
 }
 
 ErrorCode GMainFrame::RefreshTableWindows()

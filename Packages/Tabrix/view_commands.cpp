@@ -1,6 +1,7 @@
 #include "Packages/Tabrix/table_commands.h"
 
 #include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/chart_info.h"
 #include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/table_view.h"
 #include "Packages/Vwdlg/vwdlg.h"
@@ -10,8 +11,11 @@
 // The view that a table stores: applying that of another table, saving it, and going back to it.
 
 // A stored view comes in the first language of its table, and without the widths that the grid finds itself.
-static ErrorCode ShowAnew(GTabrixView& window)
+static ErrorCode ShowAnew(GTabrixView& window, const GTscalc_Settings& before)
 {
+    const GTscalc_Settings now = window.GetModel()->CopyTimeSeriesSettings();
+    if (now.GetTargetPeriodicity() != before.GetTargetPeriodicity() || now.GetFiscalMonth() != before.GetFiscalMonth())
+        GLOG_TRY(ChartTimeSeriesChanged(window.GetModel()->GetLayout()));
     if (GTableView* const grid = window.GetDocument()->FindTableView()) grid->ForgetLabelWidths();
     GLOG_TRY(window.UseApplicationLanguage());
     return window.SetViewLanguage(window.GetModel()->GetLanguage());
@@ -21,8 +25,9 @@ ErrorCode ApplyView(GTabrixView& window)
 {
     GZview_View& model = *window.GetModel();
     const auto apply = [&](const GZview_View& stored, bool& fits) {
+        const GTscalc_Settings before = model.CopyTimeSeriesSettings();
         const ErrorCode code = model.ApplySavedView(stored, fits);
-        const ErrorCode shown = ShowAnew(window);
+        const ErrorCode shown = ShowAnew(window, before);
         return code != 0 ? code : shown;
     };
     std::string path;
@@ -47,6 +52,7 @@ ErrorCode SaveView(GTabrixView& window)
 ErrorCode ResetView(GTabrixView& window)
 {
     const CWaitCursor wait;
+    const GTscalc_Settings before = window.GetModel()->CopyTimeSeriesSettings();
     GLOG_TRY(window.GetModel()->ResetToStoredView());
-    return ShowAnew(window);
+    return ShowAnew(window, before);
 }

@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <ctime>
 #include <dirent.h>
 #include <fcntl.h>
 #include <mutex>
@@ -297,15 +298,19 @@ std::string MakeSiblingName(unsigned number)
     return FormatText("%s%08x%s", {SIBLING_BEGIN, number, SIBLING_END});
 }
 
-// Whoever still writes one holds it. Without locks nobody can tell, and it stays.
+// Whoever still writes one holds it, but not in the moment of its making, nor while it goes from one writer to the
+// next: so a young one stays. Without locks nobody can tell, and all stay.
 void RemoveAbandonedSiblings(std::string_view folder)
 {
+    constexpr time_t YOUNG = 60; // seconds
     std::vector<std::string> names;
     if (ListFolder(folder, names)) return;
     const size_t length = MakeSiblingName(0).size();
     for (const std::string& name : names) {
         if (name.size() != length || !name.starts_with(SIBLING_BEGIN) || !name.ends_with(SIBLING_END)) continue;
         const std::string path = Path::Join(folder, name);
+        FileStatus status;
+        if (GetFileStatus(path, status) != 0 || std::time(nullptr) - status.modified < YOUNG) continue;
         Holding holding;
         if (holding.Claim(path) == 0 && AskLock(holding.Descriptor(), LOCK_USES, WRITING).has_value())
             unlink(path.c_str());

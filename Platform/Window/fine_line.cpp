@@ -115,13 +115,16 @@ void CImageContext::FineLine(const QPolygonF& points)
     painter.setRenderHint(QPainter::Antialiasing);
 
     constexpr double Steep = 16; // below that a box would show as a stair
+    constexpr qsizetype Crowd = 500;
     const double columnWidth = std::max(2, now.pen.width);
     const bool downwards =
         !std::ranges::is_sorted(points, {}, &QPointF::x) && std::ranges::is_sorted(points, {}, &QPointF::y);
+    // Among hundreds of points it does not show when a single steep step is a box.
+    const bool crowded = points.size() > Crowd;
     CPieces pieces(painter, now.pen, points.front());
     for (qsizetype at = 0; at + 1 < points.size();) {
         const CColumn column(points, at, columnWidth, downwards);
-        if (column.last >= at + 2 && column.travel > Steep) {
+        if (column.last >= at + (crowded ? 1 : 2) && column.travel > Steep) {
             at = column.last;
             pieces.Box(column.reach, points[at]);
         } else {

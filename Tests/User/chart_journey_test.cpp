@@ -354,7 +354,12 @@ TEST_F(Charts, DeletedItemsLeaveTheChartAndTheLastTakesItAlong)
         Drive::Settle();
     };
     const COLORREF third = Shown().styles[2].fill;
+    m_chart->GetParentFrame()->ShowWindow(SW_SHOWMINIMIZED);
     remove(AGE, 3);
+    int32_t inItsSlot = 0;
+    ASSERT_EQ(GFocal_Save(Model().GetTable()), 0u);
+    ASSERT_EQ(Model().AddItem(AGE, "New", inItsSlot), 0u);
+    m_chart->GetParentFrame()->ShowWindow(SW_RESTORE);
     EXPECT_EQ(Shown().legend, (std::vector<CString>{"0 to 4", "10 to 14"}));
     EXPECT_EQ(Shown().styles[1].fill, third);
     remove(YEAR, 5);
@@ -382,6 +387,9 @@ TEST_F(Charts, PeriodsAndTheOrderOfItemsAreThoseOfTheTable)
     Drive::Choose(Main(), ID_SORT);
     EXPECT_EQ(Shown().legend, (std::vector<CString>{"Agriculture", "Construction", "Mining and extraction"}));
     EXPECT_EQ(Shown().styles[1].fill, construction);
+
+    Drive::Choose(Main(), ID_RESET_VIEW); // months again
+    EXPECT_EQ(std::ssize(Shown().categories), Dimension(MONTH).GetPositionCount());
 }
 
 TEST_F(Charts, WithoutColoursSevenLinesDiffer)

@@ -417,13 +417,14 @@ TEST_F(Grid, OnlyNumbersAndMissingValuesAreTaken)
 
 TEST_F(Grid, WhatWasTypedIsOnTheDiskSoonAfter)
 {
-    const auto saved = [&] {
-        std::filesystem::copy_file(Path("population.qvt"), Path("copy.qvt"),
-                                   std::filesystem::copy_options::overwrite_existing);
-        return std::ranges::count(ReadFile("copy.qvt"), 12.5) == 1;
-    };
-    Enter("12.5");
-    EXPECT_TRUE(Drive::WaitFor(saved));
+    for (const double figure : {12.5, 13.5}) { // the second comes when nothing else has asked for a save
+        Enter(CString::Formatted("%g", figure).c_str());
+        EXPECT_TRUE(Drive::WaitFor([&] {
+            std::filesystem::copy_file(Path("population.qvt"), Path("copy.qvt"),
+                                       std::filesystem::copy_options::overwrite_existing);
+            return std::ranges::count(ReadFile("copy.qvt"), figure) == 1;
+        }));
+    }
 }
 
 TEST_F(Grid, DeleteLeavesACellThatCannotBeMissing)

@@ -203,7 +203,12 @@ TEST(ReplacingFile, LeavesTheOldOrTheNewFileAtEveryFault)
             }
             EXPECT_EQ(folder.Read("a"), happened ? "old" : fresh + "end") << "at operation " << n;
         }
-        EXPECT_EQ(n, 5);               // two writes, a sync, a rename, and then none was left
-        EXPECT_EQ(folder.Count(), 1u); // what a stopped process left went with the next save
+        EXPECT_EQ(n, 5); // two writes, a sync, a rename, and then none was left
     }
+    // What the stopped processes left goes with a save, but not while it may be another program's work in progress.
+    EXPECT_EQ(folder.Count(), 5u);
+    for (const auto& entry : std::filesystem::directory_iterator(folder.Path()))
+        std::filesystem::last_write_time(entry, entry.last_write_time() - std::chrono::minutes(2));
+    EXPECT_TRUE(save());
+    EXPECT_EQ(folder.Count(), 1u);
 }
