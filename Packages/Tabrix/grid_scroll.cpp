@@ -1,5 +1,6 @@
 #include "Packages/Tabrix/chart_info.h"
 #include "Packages/Tabrix/fonts.h"
+#include "Packages/Tabrix/map_view.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_view.h"
 #include "Packages/Tabrix/table_windows.h"
@@ -147,6 +148,8 @@ ErrorCode GTableView::MoveCurrentCell(int32_t row, int32_t column, bool scrollIn
     for (GZview_Dimension& dimension : layout.aDimensions)
         dimension.nCurrentItem = dimension.GetCurrentItem();
     UpdateChartWindows(layout, false);
+    for (CMapView* const map : GetMapViews(*GetModel()))
+        map->Outdate(false);
     return 0;
 }
 

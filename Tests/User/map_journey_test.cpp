@@ -93,6 +93,19 @@ protected:
 
 } // namespace
 
+TEST_F(Maps, KeysInTheGridShowAtOnce)
+{
+    OpenMap("income.qvt");
+    auto& grid = dynamic_cast<GTableView&>(*m_model->GetWindow());
+    grid.GetParentFrame()->ActivateFrame();
+    const std::string first = Figures();
+    Drive::Press(grid, "Down Right");
+    EXPECT_NE(Figures(), first);
+    Drive::Type(grid, "9");
+    Drive::Press(*CWnd::GetFocus(), "9 Down");
+    EXPECT_TRUE(Figures().starts_with("99,0 "));
+}
+
 TEST_F(Maps, TheSampleAndItsGridFollowEachOther)
 {
     GQvmap_Window& window = OpenMap("income.qvt");
