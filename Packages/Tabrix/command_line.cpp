@@ -73,7 +73,7 @@ ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
         GLOG_TRY(GFnutil_FindFileType(name, type, isKnown));
         const bool isBuildJob = isKnown && type == GFnutil_BuildJob;
         if (isBuildJob && hasBuildJob) continue;
-        const std::string path = FindFile(name);
+        const std::string path = Path::Full(FindFile(name));
         if (!FileExists(path)) {
             GLangm_ShowStringWithText(IDS_FILE_OF_COMMAND_MISSING, Path::Shown(name), 5000);
             continue;

@@ -206,7 +206,7 @@ QString CleanValue(const QString& element, const QString& name, const QString& v
     if (name == u"align") return IsAmong(value.toLower(), "left center right justify") ? value.toLower() : QString();
     if (name == u"style") return CleanStyle(value);
     if (name == u"size") return CleanFontSize(value);
-    if (name == u"face" && value.size() > 200) return {};
+    if (value.size() > (name == u"face" ? 200 : 4000)) return {}; // the editor writes them again in each paragraph
     if (name == u"src") return ToPictureName(value);
     return value.isEmpty() ? QStringLiteral("") : QString(value).replace(u'"', QStringLiteral("&quot;"));
 }
@@ -244,8 +244,24 @@ private:
     };
     struct Grid
     {
-        int rows = 0, columns = 0;
-        std::array<int, MOST_SPAN> taken{}; // columns, of this row and those below
+        int rows = 0;
+        int next = 0;           // column, in the last row
+        std::vector<int> taken; // of each column: so many rows from the top
+
+        int CountCells() const { return rows * static_cast<int>(taken.size()); }
+        bool IsTaken(int column) const { return column < std::ssize(taken) && taken[column] >= rows; }
+        // Answers how wide the cell can be without lying over one from above.
+        int Add(int width, int height)
+        {
+            while (IsTaken(next))
+                ++next;
+            int kept = 0;
+            for (; kept < width && !IsTaken(next); ++kept, ++next) {
+                taken.resize(std::max<size_t>(taken.size(), next + 1));
+                taken[next] = rows + height - 1;
+            }
+            return kept;
+        }
     };
 
     void SkipDeclaration(Reader& reader)
@@ -295,20 +311,24 @@ private:
         m_result.html += u'<' + inside + u'>';
     }
 
-    QString CleanAttributes(Tag& tag, const Element& element)
+    void CleanAttributes(Tag& tag, const Element& element)
     {
-        QString written, style;
         for (auto& [name, value] : tag.attributes) {
             const bool isKept =
                 IsAmong(name, element.attributes) || (m_use == HtmlUse::Page && IsAmong(name, element.pageAttributes));
             value = isKept ? CleanValue(tag.name, name, value, m_result.lost) : QString();
-            if (value.isNull())
-                m_result.lost = true;
-            else if (IsAmong(name, "size style"))
+        }
+        m_result.lost |= std::erase_if(tag.attributes, [](const auto& one) { return one.second.isNull(); }) > 0;
+    }
+
+    static QString Written(const Tag& tag)
+    {
+        QString written = tag.name, style;
+        for (const auto& [name, value] : tag.attributes)
+            if (IsAmong(name, "size style"))
                 style += value;
             else
                 written += u' ' + name + "=\"" + value + u'"';
-        }
         return style.isEmpty() ? written : written + " style=\"" + style + u'"';
     }
 
@@ -378,18 +398,19 @@ private:
     bool CountCells(Tag& tag, Role role)
     {
         Grid& grid = m_grids.back();
-        const int before = grid.rows * grid.columns;
+        const int before = grid.CountCells();
         if (role == Role::Row) {
             ++grid.rows;
-            std::shift_left(grid.taken.begin(), grid.taken.end(), 1);
-            grid.taken.back() = 0;
+            grid.next = 0;
         } else {
-            for (int row = 0; row < std::max(1, tag.attributes["rowspan"].toInt()); ++row)
-                grid.taken[row] += std::max(1, tag.attributes["colspan"].toInt());
+            const auto span = [&](const char* name) {
+                return tag.attributes.contains(name) ? std::max(1, tag.attributes[name].toInt()) : 1;
+            };
+            if (const int width = grid.Add(span("colspan"), span("rowspan")); width < span("colspan"))
+                tag.attributes["colspan"] = QString::number(width);
         }
-        grid.columns = std::max(grid.columns, grid.taken[0]);
-        m_cells += (grid.rows * grid.columns - before) * CELL_COSTS[m_grids.size() - 1];
-        if (grid.columns <= MOST_COLUMNS && m_cells <= MOST_CELLS) return true;
+        m_cells += (grid.CountCells() - before) * CELL_COSTS[m_grids.size() - 1];
+        if (grid.taken.size() <= MOST_COLUMNS && m_cells <= MOST_CELLS) return true;
         m_cells = MOST_CELLS + 1;
         while (!m_grids.empty())
             CloseDownTo(Find("table"));
@@ -399,7 +420,7 @@ private:
     void Begin(Tag& tag, const Element& element)
     {
         const Role role = element.role;
-        const QString attributes = CleanAttributes(tag, element);
+        CleanAttributes(tag, element);
         if (!MakeRoom(tag.name, role) || ((role == Role::Row || role == Role::Cell) && !CountCells(tag, role))) {
             m_result.lost = true;
             return role == Role::Row || role == Role::Item ? WriteTag("br", true) : AddText(" ");
@@ -409,7 +430,7 @@ private:
             m_result.lost = true;
             return (void)++m_tooDeep[tag.name];
         }
-        WriteTag(tag.name + attributes, role != Role::Inline || tag.name == u"br");
+        WriteTag(Written(tag), role != Role::Inline || tag.name == u"br");
         if (tag.name == u"img") m_atEdge = false;
         if (role == Role::Table) m_grids.emplace_back();
         if (!IsAmong(tag.name, "br hr img")) m_open.push_back({tag.name, role});

@@ -86,6 +86,67 @@ static void RemoveFillers(QTextDocument& document)
     edit.endEditBlock();
 }
 
+// ---- tables --------------------------------------------------------------------------------------------------------
+
+// Answers where the merged cells were.
+static std::vector<QRect> SplitAllCells(QTextTable& table)
+{
+    std::vector<QRect> merged;
+    for (int row = 0; row < table.rows(); ++row)
+        for (int column = 0; column < table.columns(); ++column)
+            if (const QTextTableCell cell = table.cellAt(row, column); cell.rowSpan() * cell.columnSpan() > 1) {
+                merged.emplace_back(column, row, cell.columnSpan(), cell.rowSpan());
+                table.splitCell(row, column, 1, 1);
+            }
+    return merged;
+}
+
+// The texts gather in the first cell beforehand: where the toolkit moves them, Redo garbles them.
+static void MergeCells(QTextTable& table, const QRect& cells)
+{
+    std::vector<QTextTableCell> others;
+    for (int row = cells.top(); row <= cells.bottom(); ++row)
+        for (int column = cells.left(); column <= cells.right(); ++column) {
+            const QTextTableCell cell = table.cellAt(row, column);
+            if (!cells.contains(QRect(cell.column(), cell.row(), cell.columnSpan(), cell.rowSpan())))
+                return MessageBeep();
+            if (cell.row() == row && cell.column() == column && QPoint(column, row) != cells.topLeft())
+                others.push_back(cell);
+        }
+    for (const QTextTableCell& cell : others) {
+        QTextCursor from = cell.firstCursorPosition();
+        from.setPosition(cell.lastCursorPosition().position(), QTextCursor::KeepAnchor);
+        if (!from.hasSelection()) continue;
+        const QTextDocumentFragment moved = from.selection();
+        from.removeSelectedText();
+        QTextCursor to = table.cellAt(cells.top(), cells.left()).lastCursorPosition();
+        if (!to.atBlockStart()) to.insertBlock();
+        to.insertFragment(moved);
+    }
+    table.mergeCells(cells.top(), cells.left(), cells.height(), cells.width());
+}
+
+// Inserts rows or columns, or with a count below 0 deletes them. The toolkit damages a table in which that meets merged
+// cells, so they are split meanwhile.
+static void ChangeLines(QTextTable& table, bool rows, int at, int count)
+{
+    const QPointer<QTextTable> alive(&table);
+    const bool deletesAll = -count >= (rows ? table.rows() : table.columns());
+    const std::vector<QRect> merged = SplitAllCells(table);
+    if (count > 0)
+        rows ? table.insertRows(at, count) : table.insertColumns(at, count);
+    else
+        rows ? table.removeRows(at, -count) : table.removeColumns(at, -count);
+    if (deletesAll || !alive) return;
+    for (const QRect& cell : merged) {
+        int first = rows ? cell.top() : cell.left(), end = first + (rows ? cell.height() : cell.width());
+        if (first >= at) first = std::max(at, first + count);
+        if (end > at) end = std::max(at, end + count);
+        if (end > first && rows) table.mergeCells(first, cell.left(), end - first, cell.width());
+        if (end > first && !rows) table.mergeCells(cell.top(), first, cell.height(), end - first);
+    }
+}
+
 // ---- the editor ----------------------------------------------------------------------------------------------------
 
 struct CHtmlEdit::Editor : QTextEdit
@@ -250,14 +311,18 @@ struct CHtmlEdit::Editor : QTextEdit
         const QRect cells = GetSelectedCells();
         Edit([&](QTextCursor& cursor) {
             QTextTable& table = *cursor.currentTable();
+            const QPointer<QTextTable> alive(&table);
             cursor.clearSelection();
-            if (command == Command::InsertRow) table.insertRows(cells.bottom() + 1, 1);
-            if (command == Command::InsertColumn) table.insertColumns(cells.right() + 1, 1);
-            if (command == Command::DeleteRows) table.removeRows(cells.top(), cells.height());
-            if (command == Command::DeleteColumns) table.removeColumns(cells.left(), cells.width());
-            if (command == Command::MergeCells)
-                table.mergeCells(cells.top(), cells.left(), cells.height(), cells.width());
+            if (command == Command::InsertRow) ChangeLines(table, true, cells.bottom() + 1, 1);
+            if (command == Command::InsertColumn) ChangeLines(table, false, cells.right() + 1, 1);
+            if (command == Command::DeleteRows) ChangeLines(table, true, cells.top(), -cells.height());
+            if (command == Command::DeleteColumns) ChangeLines(table, false, cells.left(), -cells.width());
+            if (command == Command::MergeCells) MergeCells(table, cells);
             if (command == Command::SplitCell) table.splitCell(cells.top(), cells.left(), 1, 1);
+            if (!alive || table.rows() == 0 || table.columns() == 0) return;
+            const QTextTableCell cell =
+                table.cellAt(std::min(cells.top(), table.rows() - 1), std::min(cells.left(), table.columns() - 1));
+            if (cell.isValid()) cursor = cell.firstCursorPosition();
         });
     }
 
@@ -301,16 +366,7 @@ struct CHtmlEdit::Editor : QTextEdit
 
     // ---- the clipboard, and dragging
 
-    QMimeData* createMimeDataFromSelection() const override
-    {
-        const QTextDocumentFragment selection = textCursor().selection();
-        CHtmlDocument part;
-        QTextCursor(&part).insertFragment(selection);
-        auto* const data = new QMimeData;
-        data->setText(selection.toPlainText());
-        data->setHtml("<meta charset=\"utf-8\">" + WriteHtml(part));
-        return data;
-    }
+    QMimeData* createMimeDataFromSelection() const override { return CopySelection(textCursor()); }
     bool canInsertFromMimeData(const QMimeData* data) const override { return data->hasHtml() || data->hasText(); }
     void insertFromMimeData(const QMimeData* data) override
     {
@@ -405,6 +461,8 @@ bool CHtmlEdit::CanRun(Command command) const
     if (editor->isReadOnly() && command != Command::Copy && command != Command::SelectAll) return false;
     const QTextCursor cursor = editor->textCursor();
     const QRect cells = editor->GetSelectedCells();
+    // The toolkit loses track of inner tables when cells around them go, and fails when it paints them.
+    const bool holdsTables = !cells.isEmpty() && !cursor.currentTable()->childFrames().isEmpty();
     switch (command) {
     case Command::Undo:
         return editor->text->isUndoAvailable();
@@ -418,11 +476,12 @@ bool CHtmlEdit::CanRun(Command command) const
         return editor->canPaste();
     case Command::InsertRow:
     case Command::InsertColumn:
+        return !cells.isEmpty();
     case Command::DeleteRows:
     case Command::DeleteColumns:
-        return !cells.isEmpty();
+        return !cells.isEmpty() && !holdsTables;
     case Command::MergeCells:
-        return cursor.hasComplexSelection();
+        return cursor.hasComplexSelection() && !holdsTables;
     case Command::SplitCell:
         return !cursor.hasComplexSelection() && cells.width() * cells.height() > 1;
     default:

@@ -31,6 +31,8 @@ QString FromPictureName(const QString& name);
 
 // The contents of a body. What code page 1252 lacks is written as a number.
 QString WriteHtml(const QTextDocument& document);
+// As text and as HTML, for the clipboard. The caller owns it.
+QMimeData* CopySelection(const QTextCursor& cursor);
 QString EscapeHtmlText(const QString& text);
 QString EscapeHtmlValue(const QString& value);
 

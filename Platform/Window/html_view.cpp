@@ -130,6 +130,7 @@ struct CHtmlView::Browser : QTextBrowser
         QTextBrowser::mouseMoveEvent(event);
         Hover(anchorAt(event->pos()));
     }
+    QMimeData* createMimeDataFromSelection() const override { return CopySelection(textCursor()); }
     bool event(QEvent* event) override
     {
         if (event->type() == QEvent::Leave) Hover({});

@@ -103,12 +103,39 @@ QStringList Elements(const QTextCharFormat& format, int heading)
     return tags;
 }
 
+QRect GetPlace(const QTextTableCell& cell)
+{
+    return cell.isValid() ? QRect(cell.column(), cell.row(), cell.columnSpan(), cell.rowSpan()) : QRect();
+}
+
+// A line for each row, with tabs between its cells.
+QString GetPlainText(const QTextTable& table, const QRect& cells)
+{
+    QString text;
+    for (int row = cells.top(); row <= cells.bottom(); ++row)
+        for (int column = cells.left(); column <= cells.right(); ++column) {
+            const QTextTableCell cell = table.cellAt(row, column);
+            if (cell.isValid() && (GetPlace(cell) & cells).topLeft() == QPoint(column, row)) {
+                QTextCursor all = cell.firstCursorPosition();
+                all.setPosition(cell.lastCursorPosition().position(), QTextCursor::KeepAnchor);
+                text += all.selection().toPlainText().simplified();
+            }
+            text += column < cells.right() ? u'\t' : u'\n';
+        }
+    return text;
+}
+
 class Writer
 {
 public:
     QString Write(const QTextDocument& document)
     {
         WriteFrame(document.rootFrame()->begin());
+        return m_html;
+    }
+    QString Write(const QTextTable& table, const QRect& cells)
+    {
+        WriteTable(table, cells);
         return m_html;
     }
 
@@ -184,11 +211,11 @@ private:
         if (isRule) m_html += "<HR>\r\n";
     }
 
-    void WriteCell(const QTextTableCell& cell)
+    void WriteCell(const QTextTableCell& cell, QSize span)
     {
         m_html += "<TD";
-        if (cell.columnSpan() > 1) m_html += Attribute("COLSPAN", cell.columnSpan());
-        if (cell.rowSpan() > 1) m_html += Attribute("ROWSPAN", cell.rowSpan());
+        if (span.width() > 1) m_html += Attribute("COLSPAN", span.width());
+        if (span.height() > 1) m_html += Attribute("ROWSPAN", span.height());
         m_html += u'>';
         const QTextBlock first = cell.firstCursorPosition().block();
         const QTextBlockFormat format = first.blockFormat();
@@ -199,7 +226,7 @@ private:
         m_html += "</TD>";
     }
 
-    void WriteTable(const QTextTable& table)
+    void WriteTable(const QTextTable& table, const QRect& cells)
     {
         const QTextTableFormat format = table.format();
         const QTextLength width = format.width();
@@ -210,12 +237,14 @@ private:
             m_html += Attribute("WIDTH", QString::number(std::lround(width.rawValue())) +
                                              (width.type() == QTextLength::PercentageLength ? "%" : ""));
         m_html += ">\r\n";
-        for (int row = 0; row < table.rows(); ++row) {
+        for (int row = cells.top(); row <= cells.bottom(); ++row) {
             m_html += "<TR>";
-            for (int column = 0; column < table.columns(); ++column)
-                if (const QTextTableCell cell = table.cellAt(row, column);
-                    cell.isValid() && cell.row() == row && cell.column() == column)
-                    WriteCell(cell);
+            for (int column = cells.left(); column <= cells.right(); ++column) {
+                const QTextTableCell cell = table.cellAt(row, column);
+                if (const QRect place = GetPlace(cell) & cells;
+                    !place.isEmpty() && place.topLeft() == QPoint(column, row))
+                    WriteCell(cell, place.size());
+            }
             m_html += "</TR>\r\n";
         }
         m_html += "</TABLE>\r\n";
@@ -229,7 +258,7 @@ private:
             const QTextBlock block = part.currentBlock();
             ++part;
             if (const auto* const table = qobject_cast<const QTextTable*>(frame))
-                WriteTable(*table);
+                WriteTable(*table, {0, 0, table->columns(), table->rows()});
             else if (frame)
                 WriteFrame(frame->begin());
             else if (block.length() > 1 || !(followsTable || (!part.atEnd() && part.currentFrame())) ||
@@ -251,4 +280,23 @@ QString WriteHtml(const QTextDocument& document)
     const QString html = Writer().Write(document);
     static const QRegularExpression nothing(QStringLiteral("^<(DIV|P|H\\d)[^>]*>&nbsp;</\\w+>\\s*$"));
     return nothing.match(html).hasMatch() ? QString() : html;
+}
+
+// The toolkit's own copy of selected cells writes beyond its memory where some of them are merged.
+QMimeData* CopySelection(const QTextCursor& cursor)
+{
+    const QString characterSet = QStringLiteral("<meta charset=\"utf-8\">");
+    auto* const data = new QMimeData;
+    if (cursor.hasComplexSelection()) {
+        int row = 0, rows = 0, column = 0, columns = 0;
+        cursor.selectedTableCells(&row, &rows, &column, &columns);
+        data->setText(GetPlainText(*cursor.currentTable(), {column, row, columns, rows}));
+        data->setHtml(characterSet + Writer().Write(*cursor.currentTable(), {column, row, columns, rows}));
+    } else {
+        CHtmlDocument part;
+        QTextCursor(&part).insertFragment(cursor.selection());
+        data->setText(cursor.selection().toPlainText());
+        data->setHtml(characterSet + WriteHtml(part));
+    }
+    return data;
 }

@@ -4,7 +4,7 @@
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/notes_text.h"
 #include "Packages/Tabrix/summary_commands.h"
-#include "Packages/Tabrix/summary_view.h"
+#include "Packages/Tabrix/summary_dialog.h"
 #include "Platform/Base/settings.h"
 #include "Tests/Packages/Gpctrl/pdf.h"
 #include "Tests/User/program.h"
@@ -88,6 +88,7 @@ TEST_F(Notes, ANoteIsWrittenReadFollowedPrintedAndKept)
         GPrefs_SetHtmlMode(false, true);
         SetUp();
         GoTo(AGE, 2);
+        Drive::Choose(Main(), ID_DIMENSION_WINDOW);
         Answer(ID_EDIT_ITEM_NOTE, [&](CDialog& dialog) {
             Drive::AnswerNext([&](CDialog& warning) {
                 Picture(warning, "notes-warning" + suffix);
@@ -127,6 +128,8 @@ TEST_F(Notes, ANoteIsWrittenReadFollowedPrintedAndKept)
             });
             dialog.SendMessage(WM_COMMAND, ID_NOTES_PICTURE);
             Picture(dialog, "notes-editor" + suffix);
+            Drive::Press(editor, "Tab");
+            EXPECT_EQ(CWnd::GetFocus(), &dialog.Item(IDC_NOTES_TABS));
             Drive::ClickItem(dialog, IDOK);
         });
         EXPECT_EQ(Settings::Get(GPrefs_IniPath, "UserPreferences", "ShowHTMLWarning"), "False");
@@ -391,6 +394,7 @@ TEST_F(Notes, TheTextsOfAnExtractAndItsFieldsAreSavedAtOnce)
         EXPECT_TRUE(Holds(PageText(), std::string("On\n") + title));
     }
     Picture(Main(), "notes-field");
+    Drive::Choose(Main(), ID_CLOSE_ALL);
     GBlddef_Definition read;
     CString title, author;
     ASSERT_EQ(GLdqvx_ReadExtract(Path("survey.qvx"), read), 0u);
@@ -401,4 +405,21 @@ TEST_F(Notes, TheTextsOfAnExtractAndItsFieldsAreSavedAtOnce)
         return GFocal_GetTitle(table, 0, title);
     });
     EXPECT_EQ(title + author, "Place of workAnn");
+}
+
+TEST_F(Notes, AReadOnlySummaryIsOnlyShown)
+{
+    GPrefs_SetHtmlMode(true, false);
+    for (const UINT button : {IDCANCEL, IDOK}) {
+        Drive::AnswerNext([=](CDialog& dialog) {
+            EXPECT_FALSE(dialog.Item(IDC_NOTES_HTML_MODE).IsWindowEnabled());
+            Drive::Press(dialog.Item(IDC_SUMMARY_TITLE), "x");
+            Drive::Press(dialog.Item(IDC_NOTES_FORMATTED), "x");
+            Drive::ClickItem(dialog, button);
+        });
+        GSummaryDlg summary(IDD_SUMMARY, &Main());
+        summary.SetText(GLNGDAT_NOTES, "plain");
+        EXPECT_EQ(summary.DoModal(), button == IDOK ? 0u : 2u);
+        EXPECT_TRUE(summary.GetChanges().empty());
+    }
 }

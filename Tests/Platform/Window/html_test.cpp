@@ -109,6 +109,27 @@ TEST_F(Html, KeysMakeLinesParagraphsAndLists)
     EXPECT_EQ(Written(), all);
 }
 
+TEST_F(Html, MergedCellsFollowTheirRowsAndColumns)
+{
+    ASSERT_TRUE(m_edit.SetHtml("<table><tr><td>a<td rowspan=2 colspan=2>b<tr><td>c</table>", {}));
+    const auto rows = [&] { return Written().substr(Written().find("<TR>")); };
+    Drive::Click(m_edit, {16, 20});
+    m_edit.Run(Command::InsertRow);
+    EXPECT_EQ(
+        rows(),
+        "<TR><TD>a</TD><TD COLSPAN=\"2\" ROWSPAN=\"3\">b</TD></TR><TR><TD>&nbsp;</TD></TR><TR><TD>c</TD></TR></TABLE>");
+    Drive::Press(m_edit, "Down");
+    m_edit.Run(Command::DeleteRows);
+    m_edit.Run(Command::DeleteColumns);
+    EXPECT_EQ(rows(), "<TR><TD COLSPAN=\"2\" ROWSPAN=\"2\">b</TD></TR><TR></TR></TABLE>");
+
+    ASSERT_TRUE(m_edit.SetHtml("<table><tr><td>a<td>b<tr><td>c<td>d</table>", {}));
+    Drive::Drag(m_edit, {16, 20}, {16, 38});
+    for (const Command command : {Command::MergeCells, Command::Undo, Command::Redo})
+        m_edit.Run(command);
+    EXPECT_EQ(rows(), "<TR><TD ROWSPAN=\"2\"><DIV>a</DIV><DIV>c</DIV></TD><TD>b</TD></TR><TR><TD>d</TD></TR></TABLE>");
+}
+
 TEST_F(Html, WhateverIsEditedOpensAgainWithItsText)
 {
     const char* const keys[] = {"a",          "b c",      "Return", "Shift+Return", "Backspace",
@@ -134,6 +155,59 @@ TEST_F(Html, WhateverIsEditedOpensAgainWithItsText)
         const CString html = m_edit.GetHtml();
         ASSERT_TRUE(m_edit.SetHtml(html, {})) << seed << html.c_str();
         EXPECT_EQ(letters(), before + 'x') << seed << html.c_str();
+    }
+}
+
+TEST_F(Html, TagsInAnyOrderAreShownAndEdited)
+{
+    const char* const parts[] = {"<table border>",
+                                 "</table>",
+                                 "<tr>",
+                                 "</tr>",
+                                 "<td>",
+                                 "</td>",
+                                 "<td rowspan=3>",
+                                 "<td colspan=3>",
+                                 "<td rowspan=2 colspan=2>",
+                                 "<ul>",
+                                 "</ul>",
+                                 "<ol>",
+                                 "<li>",
+                                 "<p>",
+                                 "</p>",
+                                 "<div>",
+                                 "</div>",
+                                 "<h2>",
+                                 "<hr>",
+                                 "<br>",
+                                 "<img src=x>",
+                                 "x",
+                                 "y z"};
+    for (unsigned seed = 0; seed < 400; ++seed) {
+        std::mt19937 random(seed);
+        CString soup;
+        for (int i = 0; i < 25; ++i)
+            soup += parts[random() % std::size(parts)];
+        soup.Insert(0, "<table border>");
+        SCOPED_TRACE(soup.c_str());
+        Clipboard::SetText("");
+        m_view.SetPage(soup, {});
+        Drive::Drag(m_view, {static_cast<int>(random() % 90), static_cast<int>(random() % 120)}, {30, 30});
+        m_view.Copy();
+        if (m_edit.SetHtml(soup, {})) {
+            EXPECT_EQ(std::ranges::count(Written(), 'y'), std::ranges::count(soup.Bytes(), 'y'));
+            for (int step = 0; step < 8; ++step) {
+                const CPoint from{static_cast<int>(random() % 90), static_cast<int>(random() % 120)};
+                Drive::Drag(m_edit, from, step % 2 ? from : CPoint{30, 30});
+                const Command commands[] = {Command::Undo,         Command::Redo,         Command::Cut,
+                                            Command::Paste,        Command::NumberedList, Command::InsertRow,
+                                            Command::InsertColumn, Command::DeleteRows,   Command::DeleteColumns,
+                                            Command::MergeCells,   Command::SplitCell};
+                m_edit.Run(commands[random() % std::size(commands)]);
+            }
+            m_edit.GetHtml();
+        }
+        Drive::Settle();
     }
 }
 
