@@ -23,7 +23,7 @@ void PFildlg_List::OnKeyDown(UINT key, UINT, UINT)
         m_readAgain();
     else if (key == VK_DOWN && GetSelectedItems().empty())
         SelectItem(GetFocusedItem()); // the first one is not passed over
-    else
+    else if (key != VK_RETURN || !m_enter || !m_enter())
         Default();
 }
 
@@ -120,7 +120,7 @@ ErrorCode PFildlg_Dialog::FillPlaces()
     CString home, root;
     GLOG_TRY(GLangm_LoadString(IDS_HOME_FOLDER, home));
     GLOG_TRY(GLangm_LoadString(IDS_ROOT_FOLDER, root));
-    AddPlace(PFildlg_ReadPath("~", "/"), home.ToUtf8(), CBitmap::Home);
+    AddPlace(GFildlg_ReadPath("~", "/"), home.ToUtf8(), CBitmap::Home);
     AddPlace("/", root.ToUtf8(), CBitmap::Disk);
     for (const std::string& folder : PFildlg_GetRecentFolders())
         AddPlace(folder, Path::Name(folder), CBitmap::Folder);
@@ -270,7 +270,7 @@ void PFildlg_Dialog::SuggestName()
     if (beginning.empty()) return;
     if (!folder.empty() && folder != m_typedFolder) {
         m_typedFolder = folder;
-        (void)PFildlg_ReadFolder(PFildlg_ReadPath(folder, m_folder), m_pattern, m_typedEntries); // else it has none
+        (void)PFildlg_ReadFolder(GFildlg_ReadPath(folder, m_folder), m_pattern, m_typedEntries); // else it has none
     }
     const PFildlg_Entry* const found = PFildlg_FindEntry(folder.empty() ? m_entries : m_typedEntries, beginning);
     if (found) Item<CEdit>(IDC_FILE_NAME).Suggest(folder + found->name);
@@ -377,7 +377,7 @@ ErrorCode PFildlg_Dialog::ConfirmTyped(UINT field, bool& accepted)
     std::string typed = Item(field).GetWindowPath();
     typed.erase(typed.find_last_not_of(' ') + 1).erase(0, typed.find_first_not_of(' '));
     if (typed.empty()) return 0;
-    const std::string path = PFildlg_ReadPath(typed, m_folder);
+    const std::string path = GFildlg_ReadPath(typed, m_folder);
     bool hasWildcards = false, isFolder = false;
     GLOG_TRY(GFnutil_HasWildcards(path, hasWildcards));
     GLOG_TRY(GNfile_IsDirectory(path, isFolder));

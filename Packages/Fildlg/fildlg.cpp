@@ -85,7 +85,7 @@ static std::string FirstFolder(const std::string& path)
 {
     std::string folder(Path::Folder(path));
     const std::vector<std::string> recent = PFildlg_GetRecentFolders();
-    if (folder.empty()) folder = recent.empty() ? PFildlg_ReadPath("~", "/") : recent.front();
+    if (folder.empty()) folder = recent.empty() ? GFildlg_ReadPath("~", "/") : recent.front();
     folder = Path::Full(folder);
     FileStatus status;
     while (folder != "/" && (GetFileStatus(folder, status) != 0 || !status.isFolder))
@@ -172,4 +172,16 @@ ErrorCode GFildlg_SaveDialog::CheckFolder(const std::string& folder, bool& exist
     std::filesystem::create_directories(folder, failure);
     exists = !failure;
     return exists ? 0 : GLangm_MessageBox(Shell::Kind::Warning, IDS_FILE_NOT_REPLACED, Path::Shown(folder));
+}
+
+// ---- folders -------------------------------------------------------------------------------------------------------
+
+ErrorCode GFildlg_ChooseFolder(CWnd* owner, std::string& folder)
+{
+    GFildlg_OpenDialog asked;
+    asked.SetOwner(owner);
+    PFildlg_FolderDialog dialog(asked, FirstFolder(folder + '/'));
+    GLOG_TRY(dialog.DoModal());
+    folder = dialog.GetPath();
+    return 0;
 }

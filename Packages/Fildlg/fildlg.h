@@ -106,3 +106,13 @@ private:
     bool m_askReplace;
     GFildlg_SaveOptions* m_options;
 };
+
+// The same dialog with folders alone. It begins in the one that is given.
+ErrorCode GFildlg_ChooseFolder(CWnd* owner, std::string& folder);
+
+// ---- For others that list files or take paths ----
+
+// What the user typed as a path: "~" and "~/" are the home folder, and a bare name lies in the folder that is shown.
+std::string GFildlg_ReadPath(std::string_view typed, const std::string& folder);
+// Its byte order is that in which people expect names: numbers by their values, and other scripts behind ours.
+std::string GFildlg_SortKey(const std::string& name);

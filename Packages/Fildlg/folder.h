@@ -33,8 +33,6 @@ bool PFildlg_IsBefore(const PFildlg_Entry& a, const PFildlg_Entry& b, PFildlg_Co
 CString PFildlg_FormatSize(const PFildlg_Entry& entry); // empty for a folder
 CString PFildlg_FormatTime(const PFildlg_Entry& entry);
 
-// What the user typed as a path: "~" and "~/" are the home folder, and a bare name lies in the folder that is shown.
-std::string PFildlg_ReadPath(std::string_view typed, const std::string& folder);
 // The entry that a typed beginning stands for, without regard to letter case; null when there is none.
 const PFildlg_Entry* PFildlg_FindEntry(const std::vector<PFildlg_Entry>& entries, std::string_view beginning);
 

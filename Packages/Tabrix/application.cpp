@@ -15,6 +15,7 @@
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/query_view.h"
 #include "Packages/Tabrix/summary_view.h"
+#include "Packages/Tabrix/table_finder.h"
 #include "Packages/Tabrix/version.h"
 #include "Packages/Tprint/preferences.h"
 #include "Platform/Base/path.h"
@@ -305,10 +306,11 @@ void GTabrixApp::ListenToOthers()
     });
 }
 
-// Not behind the back of a dialog or a job: then they wait until it is over.
+// Not behind the back of a dialog or a job: then they wait until it is over. The finder makes way for them.
 void GTabrixApp::OpenHandedOverFiles()
 {
-    if (m_waitingFiles.empty() || !GetMainWnd() || CJobScope::IsRunning() || CDialog::IsModalOpen()) return;
+    if (m_waitingFiles.empty() || !GetMainWnd() || CJobScope::IsRunning()) return;
+    if (CDialog::IsModalOpen()) return CloseTableFinder();
     ReportError(OpenCommandLineFiles(std::exchange(m_waitingFiles, {})));
 }
 
@@ -345,6 +347,7 @@ int GTabrixApp::ExitInstance()
 // A start that failed ends here too: services that never came up answer with a code, which nobody needs.
 void GTabrixApp::ShutDownServices()
 {
+    ReleaseTableFinder();
     if (!m_runsElsewhere) GFocal_Terminate();
     Shell::Use(nullptr);
     GLangm_Terminate();

@@ -6,6 +6,7 @@
 #include "Packages/Tabrix/chart_view.h"
 #include "Packages/Tabrix/dimension_definition.h"
 #include "Packages/Tabrix/dimension_list.h"
+#include "Packages/Tabrix/field_finder.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/map_view.h"
 #include "Packages/Tabrix/messages.h"
@@ -383,6 +384,7 @@ const CMessageMap& GTabrixView::Messages() const
                                      Rule(ID_REMOVE_FIELD, HasExtractFields),
                                      Command(ID_SAVE_EXTRACT, SaveExtract),
                                      Rule(ID_SAVE_EXTRACT, IsExtractDefinition),
+                                     Command(ID_CHOOSE_FIELD, ChooseField),
                                      Rule(ID_CHOOSE_FIELD, HasExtractFields),
                                      Command(ID_RECODE, RecodeField),
                                      Rule(ID_RECODE, HasExtractFields),

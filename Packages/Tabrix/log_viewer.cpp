@@ -8,8 +8,6 @@
 
 #include <filesystem>
 
-static constexpr uint32_t MOST_SHOWN = 64000;
-
 GLogViewerDialog::GLogViewerDialog(CWnd* owner, uint32_t helpId)
     : GDialog_Dialog({IDD_TEXT_VIEWER, helpId ? helpId : IDD_TEXT_VIEWER}, owner)
 {
@@ -35,10 +33,10 @@ ErrorCode GLogViewerDialog::DoInitDialog(bool&)
     }
     uint32_t length = 0;
     GLOG_TRY(GNfile_GetSize(m_path, length));
-    if (length <= MOST_SHOWN) return ShowFile(length);
+    if (length <= MostShown) return ShowFile(length);
     Shell::Answer answer = Shell::Answer::Cancel;
     GLangm_AskQuestion(Shell::Buttons::YesNoCancel, answer, IDS_ASK_SAVE_LONG_FILE);
-    return answer == Shell::Answer::Yes ? SaveUnderAnotherName() : ShowFile(MOST_SHOWN);
+    return answer == Shell::Answer::Yes ? SaveUnderAnotherName() : ShowFile(MostShown);
 }
 
 ErrorCode GLogViewerDialog::SaveUnderAnotherName()

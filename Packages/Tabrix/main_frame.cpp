@@ -6,7 +6,10 @@
 #include "Packages/Tabrix/dimension_view.h"
 #include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/preferences_dialog.h"
+#include "Packages/Tabrix/table_files.h"
+#include "Packages/Tabrix/table_finder.h"
 #include "Packages/Tabrix/table_windows.h"
+#include "Packages/Tabrix/tools_dialog.h"
 #include "Resources/resource.h"
 
 const CMessage<LRESULT(WPARAM, LPARAM)> GMainFrame::ReportErrorMessage = RegisterWindowMessage("Tabvue_ReportError");
@@ -16,36 +19,51 @@ GMainFrame* GMainFrame::Get()
     return CWinApp::Get() ? dynamic_cast<GMainFrame*>(CWinApp::Get()->GetMainWnd()) : nullptr;
 }
 
+template <ErrorCode (*work)()>
+void GMainFrame::OnCommandWithoutTable()
+{
+    ShowErrorCode(GLog_Guard(work));
+}
+
 // Commands that open further kinds of windows come with those.
 const CMessageMap& GMainFrame::Messages() const
 {
-    static const CMessageMap map{&CMDIFrameWnd::Messages(),
-                                 {On::Message(WM_CREATE, &GMainFrame::OnCreate),
-                                  On::Message(WM_INITMENU, &GMainFrame::OnInitMenu),
-                                  On::Message(WM_ACTIVATEAPP, &GMainFrame::OnActivateApp),
-                                  On::Message(WM_QUERYENDSESSION, &GMainFrame::OnQueryEndSession),
-                                  On::Message(WM_TIMER, &GMainFrame::OnTimer),
-                                  On::Message(ReportErrorMessage, &GMainFrame::OnReportError),
-                                  On::Command(ID_DIMENSION_WINDOW, &GMainFrame::OnOpenDimensionWindow),
-                                  On::Update(ID_DIMENSION_WINDOW, &GMainFrame::OnUpdateHasTable),
-                                  On::Command(ID_TILE_VERTICALLY, &GMainFrame::OnTileVertical),
-                                  On::Update(ID_TILE_VERTICALLY, &GMainFrame::OnUpdateHasTable),
-                                  On::Command(ID_TILE_HORIZONTALLY, &GMainFrame::OnTileHorizontal),
-                                  On::Update(ID_TILE_HORIZONTALLY, &GMainFrame::OnUpdateHasTable),
-                                  On::Command(ID_CASCADE, &GMainFrame::OnCascade),
-                                  On::Command(ID_ARRANGE_ICONS, &GMainFrame::OnArrangeIcons),
-                                  On::Command(ID_CLOSE_ALL, &GMainFrame::OnCloseAll),
-                                  On::Update(ID_CASCADE, &GMainFrame::OnUpdateHasWindow),
-                                  On::Update(ID_ARRANGE_ICONS, &GMainFrame::OnUpdateHasWindow),
-                                  On::Update(ID_CLOSE_ALL, &GMainFrame::OnUpdateHasWindow),
-                                  On::Command(ID_PROGRAM_LANGUAGE, &GMainFrame::OnNextLanguage),
-                                  On::Command(ID_PREFERENCES, &GMainFrame::OnPreferences),
-                                  On::Command(ID_HELP, &GMainFrame::OnHelp),
-                                  On::Update(IDS_PANE_POSITION_WIDTH, &GMainFrame::OnPositionPaneUpdate),
-                                  On::Update(IDS_PANE_ITEM_WIDTH, &GMainFrame::OnItemPaneUpdate),
-                                  On::Update(IDS_PANE_KIND_WIDTH, &GMainFrame::OnItemKindPaneUpdate),
-                                  On::Update(IDS_PANE_MEMBER_WIDTH, &GMainFrame::OnGroupMemberPaneUpdate),
-                                  On::Update(IDS_PANE_LANGUAGE_WIDTH, &GMainFrame::OnLanguagePaneUpdate)}};
+    static const CMessageMap map{
+        &CMDIFrameWnd::Messages(),
+        {On::Message(WM_CREATE, &GMainFrame::OnCreate),
+         On::Message(WM_INITMENU, &GMainFrame::OnInitMenu),
+         On::Message(WM_ACTIVATEAPP, &GMainFrame::OnActivateApp),
+         On::Message(WM_QUERYENDSESSION, &GMainFrame::OnQueryEndSession),
+         On::Message(WM_TIMER, &GMainFrame::OnTimer),
+         On::Message(ReportErrorMessage, &GMainFrame::OnReportError),
+         On::Command(ID_DIMENSION_WINDOW, &GMainFrame::OnOpenDimensionWindow),
+         On::Update(ID_DIMENSION_WINDOW, &GMainFrame::OnUpdateHasTable),
+         On::Command(ID_TILE_VERTICALLY, &GMainFrame::OnTileVertical),
+         On::Update(ID_TILE_VERTICALLY, &GMainFrame::OnUpdateHasTable),
+         On::Command(ID_TILE_HORIZONTALLY, &GMainFrame::OnTileHorizontal),
+         On::Update(ID_TILE_HORIZONTALLY, &GMainFrame::OnUpdateHasTable),
+         On::Command(ID_CASCADE, &GMainFrame::OnCascade),
+         On::Command(ID_ARRANGE_ICONS, &GMainFrame::OnArrangeIcons),
+         On::Command(ID_CLOSE_ALL, &GMainFrame::OnCloseAll),
+         On::Update(ID_CASCADE, &GMainFrame::OnUpdateHasWindow),
+         On::Update(ID_ARRANGE_ICONS, &GMainFrame::OnUpdateHasWindow),
+         On::Update(ID_CLOSE_ALL, &GMainFrame::OnUpdateHasWindow),
+         On::Command(ID_PROGRAM_LANGUAGE, &GMainFrame::OnNextLanguage),
+         On::Command(ID_PREFERENCES, &GMainFrame::OnPreferences),
+         On::Command(ID_HELP, &GMainFrame::OnHelp),
+         On::Command(ID_FIND_TABLES, &GMainFrame::OnCommandWithoutTable<OpenTableFinder>),
+         On::Command(ID_VALIDATE_TABLE, &GMainFrame::OnCommandWithoutTable<ValidateTableFile>),
+         On::Command(ID_CONVERT_TABLE, &GMainFrame::OnCommandWithoutTable<ConvertTableFile>),
+         On::Command(ID_ATTACH_EXTRACTS, &GMainFrame::OnCommandWithoutTable<RelocateExtracts>),
+         On::Command(ID_MAKE_PROFILE, &GMainFrame::OnCommandWithoutTable<MakeDimensionProfile>),
+         On::Command(ID_CUSTOMISE_TOOLS, &GMainFrame::OnCustomizeTools),
+         On::CommandRange(ID_FIRST_TOOL, ID_LAST_TOOL, &GMainFrame::OnToolCommand),
+         On::UpdateRange(ID_FIRST_TOOL, ID_LAST_TOOL, &GMainFrame::OnUpdateToolCommand),
+         On::Update(IDS_PANE_POSITION_WIDTH, &GMainFrame::OnPositionPaneUpdate),
+         On::Update(IDS_PANE_ITEM_WIDTH, &GMainFrame::OnItemPaneUpdate),
+         On::Update(IDS_PANE_KIND_WIDTH, &GMainFrame::OnItemKindPaneUpdate),
+         On::Update(IDS_PANE_MEMBER_WIDTH, &GMainFrame::OnGroupMemberPaneUpdate),
+         On::Update(IDS_PANE_LANGUAGE_WIDTH, &GMainFrame::OnLanguagePaneUpdate)}};
     return map;
 }
 
@@ -69,6 +87,7 @@ int GMainFrame::OnCreate(CREATESTRUCT&)
 ErrorCode GMainFrame::CreateBars()
 {
     GLOG_TRY(m_toolBar.Setup(*this));
+    m_tools = LoadToolsMenu();
     GLOG_TRY(LoadMenus());
     if (!m_statusBar.Create(*this)) return GLOG_FAIL(5000);
     GLOG_TRY(m_buildBar.Create(*this));
@@ -107,6 +126,8 @@ ErrorCode GMainFrame::LoadMenus()
     m_readOnlyMenu = CMenu::Load(IDR_READ_ONLY_MENU);
     m_tableMenu = CMenu::Load(IDR_TABLE_MENU);
     if (m_noDocumentMenu.IsEmpty() || m_readOnlyMenu.IsEmpty() || m_tableMenu.IsEmpty()) return GLOG_FAIL(5000);
+    for (const CMenu& menu : {m_noDocumentMenu, m_readOnlyMenu, m_tableMenu})
+        BuildToolsMenu(m_tools, menu);
     SetMenu(m_noDocumentMenu);
     return 0;
 }
@@ -132,6 +153,36 @@ CMenu GMainFrame::GetWindowMenuPopup(const CMenu& menuBar) const
 void GMainFrame::OnInitMenu()
 {
     if (GTabrixView* const view = GetActiveView()) view->SetFocus();
+}
+
+// ---- the user's tools ----------------------------------------------------------------------------------------------
+
+void GMainFrame::OnCustomizeTools()
+{
+    ShowErrorCode(GLog_Guard([this]() -> ErrorCode {
+        GLOG_TRY(EditTools(this, m_tools));
+        SaveToolsMenu(m_tools);
+        GLOG_TRY(LoadMenus());
+        UpdateFrameMenu();
+        return 0;
+    }));
+}
+
+void GMainFrame::OnToolCommand(UINT id)
+{
+    const size_t tool = id - ID_FIRST_TOOL;
+    if (tool < m_tools.size()) ShowErrorCode(GLog_Guard([&] { return StartTool(m_tools[tool], GetActiveView()); }));
+}
+
+void GMainFrame::OnUpdateToolCommand(CCmdUI& ui)
+{
+    const size_t tool = ui.m_id - ID_FIRST_TOOL;
+    ui.Enable(false);
+    if (tool >= m_tools.size()) return;
+    ReportErrorOnce(*this, GLog_Guard([&]() -> ErrorCode {
+        ui.Enable(CanStartTool(m_tools[tool], GetActiveView()));
+        return 0;
+    }));
 }
 
 // ---- what the user works with --------------------------------------------------------------------------------------
@@ -288,6 +339,7 @@ ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
     if (!application) return GLOG_FAIL(5000);
     GLOG_TRY(application->ApplyLanguage(language));
     GLOG_TRY(GPrefs_SetLanguage(language));
+    ResetTableFinderSearch();
     GLOG_TRY(SetCaption());
     GLOG_TRY(application->SetApplicationName());
     GLOG_TRY(ForEachView(*this, [&](GTabrixView& view) -> ErrorCode {

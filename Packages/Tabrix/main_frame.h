@@ -7,6 +7,7 @@
 #include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/main_toolbar.h"
 #include "Packages/Tabrix/table_view.h"
+#include "Packages/Tabrix/user_tools.h"
 
 // The one top-level window: menus, toolbar and status bar around the windows of all open tables.
 class GMainFrame : public CMDIFrameWnd
@@ -69,6 +70,11 @@ private:
     void OnNextLanguage();
     void OnPreferences();
     void OnHelp();
+    template <ErrorCode (*work)()>
+    void OnCommandWithoutTable();
+    void OnCustomizeTools();
+    void OnToolCommand(UINT id);
+    void OnUpdateToolCommand(CCmdUI& ui);
     void OnUpdateHasTable(CCmdUI& ui);
     void OnUpdateHasWindow(CCmdUI& ui);
     LRESULT OnReportError(WPARAM code, LPARAM);
@@ -89,6 +95,7 @@ private:
     GDrgobj_Manager m_dragManager;
     GBuildBar m_buildBar;
     GHelp_Context m_help;
+    UserTools m_tools;
     CMenu m_noDocumentMenu, m_readOnlyMenu, m_tableMenu;
 };
 

@@ -1,6 +1,7 @@
 #include "Packages/Tabrix/table_view.h"
 
 #include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/cell_information.h"
 #include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
@@ -46,6 +47,8 @@ const CMessageMap& GTableView::Messages() const
                                      Rule(ID_COPY, HasCells),
                                      Command(ID_PASTE, &GTableView::PasteCell),
                                      Rule(ID_PASTE, CanPaste),
+                                     Command(ID_CELL_INFORMATION, ShowCellInformation),
+                                     Rule(ID_CELL_INFORMATION, HasCells),
                                      On::Message(GDrgobj_Message::MouseMove, &GTableView::OnDragMouseMove),
                                      On::Message(GDrgobj_Message::ButtonUp, &GTableView::OnDragButtonUp),
                                      On::Message(GDrgobj_Message::NonClient, &GTableView::OnDragNonClient),

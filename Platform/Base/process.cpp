@@ -11,43 +11,23 @@
 #include <filesystem>
 #include <fstream>
 #include <mutex>
-#include <spawn.h>
-#include <sys/wait.h>
+#include <sstream>
 #include <syslog.h>
-#include <thread>
 #include <unistd.h>
-#include <vector>
 
-SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder)
+static bool IsProgram(const std::string& path)
 {
-    if (arguments.empty()) return EINVAL;
-    std::vector<char*> words;
-    for (const std::string& argument : arguments)
-        words.push_back(const_cast<char*>(argument.c_str()));
-    words.push_back(nullptr);
+    FileStatus status;
+    return GetFileStatus(path, status) == 0 && !status.isFolder && access(path.c_str(), X_OK) == 0;
+}
 
-    posix_spawn_file_actions_t actions;
-    posix_spawnattr_t attributes;
-    posix_spawn_file_actions_init(&actions);
-    posix_spawnattr_init(&attributes);
-    // A session of its own: it outlives this program and the terminal that this one was started from.
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK);
-    sigset_t none;
-    sigemptyset(&none);
-    posix_spawnattr_setsigmask(&attributes, &none);
-    // Whoever reads what this program writes does not wait for the end of the other.
-    for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
-        posix_spawn_file_actions_addopen(&actions, stream, "/dev/null", O_RDWR, 0);
-    const std::string where(folder);
-    if (!where.empty()) posix_spawn_file_actions_addchdir_np(&actions, where.c_str());
-
-    pid_t process = 0;
-    const SystemError error = posix_spawnp(&process, words[0], &actions, &attributes, words.data(), environ);
-    posix_spawnattr_destroy(&attributes);
-    posix_spawn_file_actions_destroy(&actions);
-    // Somebody has to take note of its end, or it stays in the list of processes.
-    if (!error) std::thread([process] { waitpid(process, nullptr, 0); }).detach();
-    return error;
+std::string FindProgram(std::string_view name)
+{
+    const char* const variable = std::getenv("PATH");
+    std::istringstream folders(variable && Path::Folder(name).empty() ? variable : "");
+    for (std::string folder; std::getline(folders, folder, ':');)
+        if (const std::string path = Path::Join(folder, name); IsProgram(path)) return Path::Full(path);
+    return IsProgram(std::string(name)) ? Path::Full(name) : std::string();
 }
 
 SystemError OpenWithDesktop(std::string_view path)

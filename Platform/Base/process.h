@@ -9,8 +9,10 @@
 #include <utility>
 
 // Starts a program, which then runs on its own. The first argument names it, as a path or to be looked for in PATH. No
-// shell ever sees the arguments. Without a folder it starts where this process is.
+// shell ever sees the arguments, and it gets none of the open files. Without a folder it starts where this process is.
 [[nodiscard]] SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder = {});
+// The whole path of a program; a bare name is looked for in PATH first. Empty when there is none that may be run.
+std::string FindProgram(std::string_view name);
 // Has the desktop open a file with the user's own program for it.
 [[nodiscard]] SystemError OpenWithDesktop(std::string_view path);
 // The same for an address that begins with its scheme: "https://…".

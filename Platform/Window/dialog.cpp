@@ -242,6 +242,7 @@ int CDialog::DoModal()
         {
             std::erase(CSession::Get().modals, window.Get());
             if (window) window->DestroyWindow();
+            CSession::Get().idlePending = true; // for what has waited behind the dialog
             CSession::Get().CloseIfWanted();
         }
         CWndPtr window;

@@ -13,7 +13,7 @@
 #include <optional>
 
 // The program, started once for all journeys, in a window that nobody sees. Its user writes numbers with a decimal
-// comma and has no settings yet.
+// comma and has no settings yet, but that the finder does not open at the start.
 class RunningProgram : public testing::Environment
 {
 public:
@@ -23,6 +23,7 @@ public:
             setenv(variable, m_home.Path().c_str(), 1);
         std::filesystem::create_directories(m_home / "tabvue");
         m_home.Write("tabvue/system.ini", "[Intl]\nsDecimal=,\nsThousand=.\n");
+        m_home.Write("tabvue/TZV.INI", "[UserPreferences]\nCategoriesOnLoading=False\n");
         m_application.emplace(std::vector<std::string>());
         ASSERT_TRUE(m_application->InitInstance());
         m_application->GetMainWnd()->MoveWindow({0, 0, 1280, 800});

@@ -1,0 +1,288 @@
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/catalogue.h"
+#include "Packages/Tabrix/table_finder.h"
+#include "Platform/Base/process.h"
+#include "Platform/Base/stamp.h"
+#include "Tests/User/records.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using Names = std::vector<std::string>;
+
+class FinderJourney : public RecordsJourney
+{
+protected:
+    FinderJourney()
+    {
+        fs::create_directory(Shelf());
+        ReleaseTableFinder();
+        GPrefs_Remember("FileFindDir", Shelf());
+    }
+    ~FinderJourney() override { GPrefs_Remember("FileFindDir", {}); }
+
+    std::string Shelf(const std::string& name = {}) const { return Path(name.empty() ? "a shelf" : "a shelf/" + name); }
+
+    void Change(const std::string& name, FunctionRef<void(GFocal_Handle table)> change) const
+    {
+        GFocal_Handle table = GFOCAL_NO_TABLE;
+        ASSERT_EQ(FileExists(Shelf(name)) ? GFocal_Open(Shelf(name), GFocal_OpenMode::Write, table)
+                                          : GFocal_CreateTable(Shelf(name), table),
+                  0u);
+        change(table);
+        ASSERT_EQ(GFocal_Close(table), 0u);
+    }
+    void Make(const std::string& name, const CString& title, const CString& category) const
+    {
+        Change(name, [&](GFocal_Handle table) {
+            int32_t item = 0;
+            GFocal_AddDimension(table, "Region", 0);
+            GFocal_AddItem(table, 0, "North", item);
+            GFocal_SetTitle(table, 1, title);
+            GFocal_SetCategory(table, 1, category);
+        });
+    }
+    // Until what is written now is newer than all that was written before.
+    void LetTimePass() const
+    {
+        const auto now = [this] {
+            FileStamp stamp;
+            std::ofstream(Path("clock")) << 1;
+            EXPECT_EQ(GetFileStamp(Path("clock"), stamp), 0);
+            return stamp.latest;
+        };
+        for (const int64_t before = now(); now() == before;) {
+        }
+    }
+    // "name=title/category"
+    Names Catalogue(GLang_ID language = GLANG_ENGLISH) const
+    {
+        std::vector<CatalogueEntry> entries;
+        LetTimePass();
+        EXPECT_EQ(LoadCatalogue(
+                      Shelf(), language, [](size_t, size_t) { return 0u; }, entries),
+                  0u);
+        Names lines;
+        for (const CatalogueEntry& entry : entries)
+            lines.push_back(entry.name + '=' + entry.title.Bytes() + '/' + entry.category.Bytes());
+        return lines;
+    }
+    std::string Stored() const
+    {
+        std::ifstream file(Shelf("QVTABLES.DIR"));
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    static void InFinder(const std::function<void(CDialog&)>& work, UINT command = ID_FIND_TABLES)
+    {
+        Drive::AnswerNext([&](CDialog& dialog) {
+            work(dialog);
+            if (dialog.IsWindowVisible()) Drive::ClickItem(dialog, IDCANCEL);
+        });
+        Drive::Choose(Main(), command);
+    }
+    static Names Rows(CDialog& finder, int column = 0)
+    {
+        const auto& list = finder.Item<CListCtrl>(IDC_FINDER_LIST);
+        Names rows;
+        for (int row = 0; row < list.GetItemCount(); ++row)
+            rows.push_back(list.GetItemText(row, column).Bytes());
+        return rows;
+    }
+    static Names Search(CDialog& finder, const char* text, UINT box)
+    {
+        Drive::AnswerNext([=](CDialog& dialog) {
+            Drive::Type(dialog.Item(IDC_SEARCH_TEXT), text);
+            for (UINT id = IDC_SEARCH_TITLES; id <= IDC_SEARCH_LABELS; ++id)
+                if (dialog.GetDlgItem(id) && dialog.Item<CButton>(id).GetCheck()) Drive::ClickItem(dialog, id);
+            EXPECT_FALSE(dialog.Item(IDOK).IsWindowEnabled());
+            Drive::ClickItem(dialog, box);
+            Picture(dialog, "finder search");
+            Drive::ClickItem(dialog, IDOK);
+        });
+        Drive::ClickItem(finder, IDC_FINDER_SEARCH);
+        return Rows(finder);
+    }
+};
+
+} // namespace
+
+TEST_F(FinderJourney, FindsTablesByWhatTheySay)
+{
+    for (int i = 1; i <= 300; ++i)
+        Make("t" + std::to_string(i) + ".qvt", CString::Formatted("Table number %d", i),
+             std::array{"Health", "Labour", "Trade"}[i % 3]);
+    Make("T.QVT", "A title with just thirty-two more letters", "");
+    Change("t7.qvt", [](GFocal_Handle table) { GFocal_SetKeywords(table, 1, "jobs,Unemployment"); });
+    Change("t20.qvt", [](GFocal_Handle table) { GFocal_SetItemNote(table, 0, 1, 0, "Without the \xCEles"); });
+    Change("t100.qvt", [](GFocal_Handle table) { GFocal_SetFileNotes(table, 1, "With the \xEEles"); });
+    Change("t30.qvt", [](GFocal_Handle table) {
+        int32_t item = 0, field = 0;
+        GFocal_SetDimensionDescription(table, 0, 1, "By province");
+        GFocal_AddField(table, 0, "Label", GFOCAL_TEXT, field);
+        GFocal_AddItem(table, 0, "YT", item);
+        GFocal_SetItemFieldText(table, 0, field, item, "Yukon");
+    });
+
+    InFinder([&](CDialog& finder) {
+        EXPECT_EQ(Rows(finder), Names{"T"}); // the first category, which has no name
+        const struct
+        {
+            const char* text;
+            UINT box;
+            Names found;
+        } cases[] = {{"NUMBER 29",
+                      IDC_SEARCH_TITLES,
+                      {"t29", "t290", "t291", "t292", "t293", "t294", "t295", "t296", "t297", "t298", "t299"}},
+                     {"A title with just thirty-two morX", IDC_SEARCH_TITLES, {"T"}},
+                     {"A title with just thirty-two moX", IDC_SEARCH_TITLES, {}},
+                     {"employ", IDC_SEARCH_KEYWORDS, {"t7"}},
+                     {"employ", IDC_SEARCH_NOTES, {}},
+                     {"\xEEles", IDC_SEARCH_NOTES, {"t20", "t100"}},
+                     {"province", IDC_SEARCH_DIMENSIONS, {"t30"}},
+                     {"yt", IDC_SEARCH_CODES, {"t30"}},
+                     {"yukon", IDC_SEARCH_CODES, {}},
+                     {"yukon", IDC_SEARCH_LABELS, {"t30"}}};
+        for (const auto& test : cases) {
+            Drive::ClickItem(finder, IDC_FINDER_NONE);
+            EXPECT_EQ(Search(finder, test.text, test.box), test.found) << test.text;
+        }
+        Drive::ClickItem(finder, IDC_FINDER_ALL);
+        EXPECT_EQ(Rows(finder).size(), 301u);
+        Search(finder, "\xEEles", IDC_SEARCH_NOTES);
+        EXPECT_EQ(Search(finder, "0", IDC_SEARCH_TITLES), (Names{"t20", "t100"})); // among those alone
+        Picture(finder, "finder");
+    });
+    InFinder([&](CDialog& finder) {
+        EXPECT_EQ(Rows(finder), (Names{"t20", "t100"}));
+        Drive::ClickItem(finder, IDC_FINDER_SHOW_ALL);
+        Drive::Press(*CWnd::GetFocus(), "Home Return");
+    });
+    EXPECT_EQ(Document().GetPathName(), Shelf("T.QVT"));
+    EXPECT_EQ(GTabrixApp::Get()->GetRecentFiles()[0], Shelf("T.QVT"));
+}
+
+TEST_F(FinderJourney, TheCatalogueFollowsTheFolder)
+{
+    EXPECT_EQ(Catalogue(), Names{});
+    EXPECT_TRUE(fs::is_empty(Shelf()));
+    Make("a, \"b\".qvt", "One,\r\ntwo", "65+");
+    Make("b.qvt", "Bees", "");
+    fs::copy_file(Path("strikes.qvx"), Shelf("c.qvx"));
+    fs::copy_file(Path("population.qvt"), Shelf("d.qvt"));
+    fs::create_directory(Shelf("folder.qvt"));
+    const Names first = Catalogue();
+    EXPECT_EQ(Stored(),
+              "[Summary]\r\nCategories=3\r\nFiles=3\r\nExtracts=1\r\n\r\n[Categories]\r\nC1=\"65+\"\r\nC2=\r\n"
+              "C3=Population\r\n\r\n[Files]\r\nT1=\"a, \"\"b\"\".qvt\",\"One, two\",0,View\r\n"
+              "T2=b.qvt,Bees,1,View\r\nT3=d.qvt,\"Population of the United States, 1850 to 2000\",2,Table\r\n"
+              "\r\n[Extracts]\r\nX1=c.qvx,Wildlife strikes on aircraft in the United States,1\r\n");
+    const auto written = fs::last_write_time(Shelf("QVTABLES.DIR"));
+    EXPECT_EQ(Catalogue(), first);
+    EXPECT_EQ(fs::last_write_time(Shelf("QVTABLES.DIR")), written);
+    EXPECT_TRUE(Catalogue(GLANG_FRENCH)[2].starts_with("c.qvx=Collisions"));
+    EXPECT_TRUE(FileExists(Shelf("QVTABLES.fra")));
+
+    // What it remembers spares a look into the file, unless it makes no sense.
+    fs::remove(Shelf("c.qvx"));
+    std::ofstream(Shelf("QVTABLES.DIR")) << "[Summary]\nFiles=-4\n[categories]\nC9=Kept,x\n[Files]\n"
+                                            "T1=b.qvt,Remembered,0\nT2=d.qvt,Wrong,1\nT3=\"a, \"\"b\"\".qvt\",Short\n";
+    EXPECT_EQ(Catalogue(), (Names{first[0], "b.qvt=Remembered/Kept", first[3]}));
+
+    // A file that takes the name of another keeps its old date.
+    fs::rename(Shelf("a, \"b\".qvt"), Shelf("b.qvt"));
+    fs::resize_file(Shelf("d.qvt"), 100);
+    Make("e.qvt", "New", "Late");
+    EXPECT_EQ(Catalogue(), (Names{"b.qvt=One, two/65+", "d.qvt=Cannot be read/Cannot be read", "e.qvt=New/Late"}));
+    Change("e.qvt", [](GFocal_Handle table) { GFocal_SetTitle(table, 1, "Newer"); });
+    EXPECT_EQ(Catalogue()[2], "e.qvt=Newer/Late");
+    GFocal_SetTitle(Open("a shelf/e.qvt").GetModel()->GetTable(), 1, "Not saved");
+    EXPECT_EQ(Catalogue()[2], "e.qvt=Not saved/Late");
+}
+
+TEST_F(FinderJourney, ACatalogueIsWrittenWhereThatIsSafeAndNotAfterCancel)
+{
+    Make("a.qvt", "A", "");
+    Make("b.qvt", "B", "");
+    std::vector<CatalogueEntry> entries;
+    const auto cancel = [](size_t done, size_t) { return done == 1 ? ERROR_CANCELLED : 0; };
+    EXPECT_EQ(LoadCatalogue(Shelf(), GLANG_ENGLISH, cancel, entries), ERROR_CANCELLED);
+    EXPECT_EQ(entries.size(), 1u);
+    EXPECT_EQ(Stored(), "");
+
+    std::ofstream(Path("letter")) << "Dear Ann";
+    fs::create_symlink(Path("letter"), Shelf("QVTABLES.DIR"));
+    Catalogue();
+    EXPECT_EQ(Stored(), "Dear Ann");
+    // The one in the user's own folder serves instead: a cancel at once still gives what is known.
+    EXPECT_EQ(LoadCatalogue(
+                  Shelf(), GLANG_ENGLISH, [](size_t, size_t) { return ERROR_CANCELLED; }, entries),
+              2u);
+    EXPECT_EQ(entries.size(), 2u);
+}
+
+TEST_F(FinderJourney, GoesToAnotherFolderAndShowsSummaries)
+{
+    InFinder([&](CDialog& finder) {
+        CWnd& folder = finder.Item(IDC_FINDER_PLACE);
+        EXPECT_EQ(CWnd::GetFocus(), &folder);
+        Drive::Type(folder, "/nowhere");
+        EXPECT_FALSE(finder.Item(IDC_FINDER_LIST).IsWindowEnabled());
+        Drive::AnswerNext(IDOK);
+        Drive::Press(folder, "Return");
+        EXPECT_TRUE(Said("/nowhere"));
+        Drive::Press(folder, "Escape");
+        EXPECT_EQ(folder.GetWindowPath(), Shelf());
+
+        Drive::AnswerNext([&](CDialog& chooser) {
+            Drive::ClickItem(chooser, IDC_FILE_UP);
+            auto& list = chooser.Item<CListCtrl>(IDC_FILE_LIST);
+            EXPECT_EQ(list.GetItemCount(), 1); // none of the files
+            Drive::Press(list, "Down Return");
+            EXPECT_EQ(chooser.Item(IDC_FILE_FOLDER).GetWindowPath(), Shelf());
+            Drive::Press(list, "Backspace");
+            Picture(chooser, "choose folder");
+            Drive::ClickItem(chooser, IDOK);
+        });
+        Drive::ClickItem(finder, IDC_FINDER_BROWSE);
+        Drive::ClickItem(finder, IDC_FINDER_ALL);
+        EXPECT_EQ(Rows(finder), (Names{"population", "strikes", "unemployment"}));
+        EXPECT_EQ(Rows(finder, 1), (Names{"Table", "Extract", "Table"}));
+        for (const char* const keys : {"Home", "Down"}) {
+            Drive::Press(finder.Item(IDC_FINDER_LIST), keys);
+            Drive::AnswerNext(IDCANCEL);
+            Drive::ClickItem(finder, IDC_FINDER_DETAILS);
+        }
+        EXPECT_EQ(Search(finder, "vulture", IDC_SEARCH_LABELS), Names{"strikes"});
+    });
+    EXPECT_EQ(GPrefs_Recall("FileFindDir") + '/', Path(""));
+}
+
+TEST_F(FinderJourney, MakesWayForTheFilesOfASecondStart)
+{
+    Drive::AnswerNext([&](CDialog& finder) {
+        const std::string command[] = {::Path::Join(::Path::ProgramFolder(), "Tabvue"), Path("population.qvt")};
+        EXPECT_EQ(StartProcess(command), 0);
+        EXPECT_TRUE(Drive::WaitFor([&] { return !finder.IsWindowVisible(); }));
+    });
+    Drive::Choose(Main(), ID_FIND_TABLES);
+    EXPECT_TRUE(Drive::WaitFor([] { return Main().GetActiveDocument() != nullptr; }));
+}
+
+TEST_F(FinderJourney, ChoosesAFieldOfAnExtract)
+{
+    Open("strikes.qvx");
+    InFinder(
+        [](CDialog& finder) {
+            EXPECT_EQ(Rows(finder).size(), 12u);
+            EXPECT_EQ(std::ranges::count(Rows(finder, 1), "numeric"), 3);
+            Picture(finder, "field finder");
+            Drive::AnswerNext(IDCANCEL);
+            Drive::ClickItem(finder, IDC_FINDER_DETAILS);
+            EXPECT_EQ(Search(finder, "animal", IDC_SEARCH_TITLES), (Names{"Size", "Species"}));
+            EXPECT_EQ(Search(finder, "vulture", IDC_SEARCH_LABELS), Names{"Species"});
+            Drive::ClickItem(finder, IDOK);
+        },
+        ID_CHOOSE_FIELD);
+    EXPECT_EQ(Document().m_strSelectedField, "Species");
+}
