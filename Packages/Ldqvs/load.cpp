@@ -119,7 +119,8 @@ public:
             }
             if (section < 0) return Refuse(5930);
             GLOG_TRY(SplitLine());
-            GLOG_TRY((this->*readers[section])());
+            const auto read = readers[section];
+            GLOG_TRY((this->*read)());
         }
         return 0;
     }

@@ -47,6 +47,14 @@ ErrorCode GStr_GetSeparators(char& thousands, char& decimal)
     return 0;
 }
 
+// People round a half up, the library to the even digit. In binary only the odd multiples of 2^-(places + 1) are halves.
+static double TipHalfOutwards(double value, int places)
+{
+    const double halves = std::abs(value) * (2 << places);
+    const bool isHalf = halves < 0x1p53 && halves == std::floor(halves) && static_cast<int64_t>(halves) % 2 == 1;
+    return isHalf ? std::nextafter(value, 2 * value) : value;
+}
+
 ErrorCode GStr_FormatNumber(GStr_NumberText& text, double value, int32_t decimals, bool groupThousands,
                             bool userSeparators)
 {
@@ -59,7 +67,7 @@ ErrorCode GStr_FormatNumber(GStr_NumberText& text, double value, int32_t decimal
     const int places = Decimals(decimals);
     const bool exponent = GStr_NeedsExponent(value, decimals);
     char* end = exponent ? std::ranges::copy(FormatText("%.*e", {places, value}), start).out
-                         : std::to_chars(start, room, value, std::chars_format::fixed, places).ptr;
+                         : std::to_chars(start, room, TipHalfOutwards(value, places), std::chars_format::fixed, places).ptr;
 
     // A negative value that shows as zero shows without its sign.
     if (*start == '-' && !exponent && std::all_of(start + 1, end, [](char c) { return c == '0' || c == '.'; })) {

@@ -144,6 +144,9 @@ TEST(Str, WritesNumbers)
     EXPECT_EQ(Number(-0.006, 2), "-0.01");
     EXPECT_EQ(Number(1234567.891, 2), "1,234,567.89");
     EXPECT_EQ(Number(-1234, 0), "-1,234");
+    EXPECT_EQ(Number(1234.5, 0), "1,235");
+    EXPECT_EQ(Number(-0.125, 2), "-0.13");
+    EXPECT_EQ(Number(std::nextafter(2.5, 0), 0), "2");
     EXPECT_EQ(Number(9999999, 12), "9,999,999.000000000");
     EXPECT_EQ(Number(1e7, 9), "1.000000000e+007");
     EXPECT_EQ(Number(1e16, 0), "1e+016");
@@ -156,7 +159,8 @@ TEST(Str, WritesNumbers)
         const double value = (static_cast<double>(random() % 2000001) / 1000000 - 1) * size;
         const bool exponent = std::fabs(value) >= std::pow(10.0, 16 - decimals);
         char expected[64];
-        snprintf(expected, sizeof expected, exponent ? "%.*e" : "%.*f", decimals, value);
+        const long double tipped = value * (1 + 0x1p-62L); // halves go outwards
+        snprintf(expected, sizeof expected, exponent ? "%.*Le" : "%.*Lf", decimals, exponent ? value : tipped);
         std::string text = expected;
         if (exponent) {
             text.insert(text.size() - 2, "0");
