@@ -14,4 +14,5 @@ if(TABVUE_PCH)
     target_precompile_headers(user_tests PRIVATE <Tools/precompiled.h> <gtest/gtest.h>)
 endif()
 add_dependencies(user_tests modules samples Tabvue) # a second start
+add_dependencies(user_tests thrower)                # a library that is no extension
 gtest_discover_tests(user_tests DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)

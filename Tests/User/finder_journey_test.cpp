@@ -221,6 +221,22 @@ TEST_F(FinderJourney, ACatalogueIsWrittenWhereThatIsSafeAndNotAfterCancel)
     EXPECT_EQ(entries.size(), 2u);
 }
 
+TEST_F(FinderJourney, TooManyOpenTablesDoNotMakeOthersUnreadable)
+{
+    Make("a.qvt", "A", "");
+    std::vector<GFocal_Handle> open;
+    for (GFocal_Handle table = GFOCAL_NO_TABLE; GFocal_CreateTable(Path(std::to_string(open.size())), table) == 0;)
+        open.push_back(table);
+    std::vector<CatalogueEntry> entries;
+    EXPECT_EQ(LoadCatalogue(
+                  Shelf(), GLANG_ENGLISH, [](size_t, size_t) { return 0u; }, entries),
+              ERROR_TOO_MANY_TABLES);
+    for (const GFocal_Handle table : open)
+        GFocal_CloseAndDelete(table);
+    GLog_ClearErrors();
+    EXPECT_EQ(Catalogue(), Names{"a.qvt=A/"});
+}
+
 TEST_F(FinderJourney, GoesToAnotherFolderAndShowsSummaries)
 {
     InFinder([&](CDialog& finder) {
@@ -254,6 +270,7 @@ TEST_F(FinderJourney, GoesToAnotherFolderAndShowsSummaries)
             Drive::ClickItem(finder, IDC_FINDER_DETAILS);
         }
         EXPECT_EQ(Search(finder, "vulture", IDC_SEARCH_LABELS), Names{"strikes"});
+        EXPECT_EQ(Search(finder, "50 airports", IDC_SEARCH_NOTES), Names{"strikes"});
     });
     EXPECT_EQ(GPrefs_Recall("FileFindDir") + '/', Path(""));
 }

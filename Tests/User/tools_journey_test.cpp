@@ -216,6 +216,7 @@ TEST_F(ToolsJourney, ACellTellsWhatItStandsFor)
     const std::array<const char*, 3> failures[] = {{"Qelix.so", "/no/program", "/no/program"},
                                                    {"Qelix.so", "", "Name its program"},
                                                    {"Qelix.dll", "", "Qelix.dll"},
+                                                   {"thrower.so", "", "has no function"},
                                                    {"TRESeng.DLL", "", "TRESeng.DLL"}};
     for (const auto& [library, userData, words] : failures) {
         SetExtension(library, userData);
