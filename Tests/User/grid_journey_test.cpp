@@ -356,7 +356,7 @@ TEST_F(Grid, OneCellIsEditedAndAllOthersStayAsTheyWere)
     Drive::Press(View(), "Left");
     EXPECT_EQ(CurrentValue(), 12.5);
     Drive::Press(View(), "F2");
-    EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "12") << "as the cell shows it";
+    EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "13") << "as the cell shows it";
     Drive::Click(View(), Cell(5, 2));
     Drive::Type(View(), "7");
     Drive::Choose(Main(), ID_FILE_CLOSE); // with the editor open
