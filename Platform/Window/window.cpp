@@ -1013,11 +1013,33 @@ CRect GetScreenRect()
     return FromQt(screen->availableGeometry());
 }
 
+// A window is painted only once the window manager has put it on the screen. Without a wait for that, the progress of
+// a job that begins with a long step is an empty frame. One that does not come, on another desktop, is awaited once.
+static void AwaitNewWindows()
+{
+    constexpr int MostMilliseconds = 200;
+    const QWidgetList widgets = QApplication::topLevelWidgets();
+    std::vector<QPointer<QWindow>> coming;
+    for (QWidget* const widget : widgets)
+        if (QWindow* const window = widget->windowHandle(); window && widget->isVisible() && !window->isExposed())
+            if (!window->property("awaited").toBool()) {
+                window->setProperty("awaited", true);
+                coming.emplace_back(window);
+            }
+    const QDeadlineTimer deadline(MostMilliseconds);
+    for (const QPointer<QWindow>& window : coming)
+        while (window && window->isVisible() && !window->isExposed() && !deadline.hasExpired()) {
+            QThread::msleep(1);
+            QCoreApplication::processEvents();
+        }
+}
+
 void PumpMessages(bool always)
 {
     static QElapsedTimer last;
     if (!QCoreApplication::instance() || (!always && last.isValid() && last.elapsed() < 25)) return;
     QCoreApplication::processEvents(QEventLoop::AllEvents, 25);
+    if (always) AwaitNewWindows();
     last.start();
 }
 
