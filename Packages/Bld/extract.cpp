@@ -185,6 +185,7 @@ private:
             GLOG_TRY(input->codeColumn.emplace(input->table, selection).Rewind());
             m_dimensions[number].input = input;
             GLOG_TRY(MatchPeriods(number, m_dimensions[number]));
+            if (m_dimensions[number].periods.empty()) GLOG_TRY(RefuseMovedItems(number, input->table));
         }
         for (const int32_t field : m_variables.GetFields()) {
             if (field == GBld_CellVariables::Constant) continue;
@@ -215,6 +216,22 @@ private:
             GLOG_TRY(items.GetCalendar()->GetPeriodOfDay(day, day));
             if (items.GetPeriods().contains(day)) dimension.periods[slot] = items.GetPeriods().at(day);
             return 0;
+        });
+    }
+
+    // Other items are counted by their slots. A table that is kept from build to build may have had its items sorted
+    // meanwhile: a code that stands in another slot shows that. One that is not found was only changed.
+    ErrorCode RefuseMovedItems(int32_t number, GFocal_Handle data) const
+    {
+        return GFocal_ForEachItem(data, 0, [&](int32_t slot, bool&) -> ErrorCode {
+            CString code;
+            int32_t item = 0;
+            bool found = false;
+            GLOG_TRY(GFocal_GetItemCode(data, 0, GLANG_ENGLISH, slot, code));
+            GLOG_TRY(GFocal_FindItemByCode(m_table, number, code, item, found));
+            if (!found || item == slot) return 0;
+            return GLOG_FAIL(
+                GLangm_SetErrorMessage(IDS_ITEMS_HAVE_MOVED, ERROR_FAILED, m_definition.GetDimension(number).field));
         });
     }
 

@@ -7,6 +7,7 @@
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/progress.h"
+#include "Packages/Tabrix/summary_commands.h"
 #include "Resources/resource.h"
 
 #include <filesystem>
@@ -85,8 +86,10 @@ static ErrorCode TakeOverFields(GTabrixDoc& document, const GBlddef_Definition& 
 ErrorCode RewriteExtract(const GBlddef_Definition& definition)
 {
     GLOG_TRY(WriteExtract(definition.input.extractPath, definition));
-    for (GTabrixDoc* const document : FindDocumentsOfExtract(definition.input.extractPath))
+    for (GTabrixDoc* const document : FindDocumentsOfExtract(definition.input.extractPath)) {
         if (document->GetLinkedDefinition() != &definition && TakeOverFields(*document, definition) != 0)
             GLog_ClearErrors(); // the change itself is made: its caller must not undo it
+        RefreshSummaryWindows(*document);
+    }
     return 0;
 }

@@ -1,4 +1,5 @@
 #include "Packages/Blddef/view.h"
+#include "Packages/Focalu/focalu.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Tabrix/build_fields.h"
 #include "Packages/Tabrix/code_list_size.h"
@@ -8,6 +9,8 @@
 #include "Packages/Tabrix/table_windows.h"
 #include "Packages/Zutil/zutil.h"
 #include "Resources/resource.h"
+
+#include <map>
 
 // Fields that are dragged from the build bar. Between dimensions one becomes a new dimension, on a dimension it takes
 // its place, and on the cells a number becomes a member of the series. A table with data keeps its shape: there a drop
@@ -54,16 +57,20 @@ FieldDrop GetFieldDropAction(GZview_View& model, const CString& name, const GGri
     return canAdd ? FieldDrop{GDrgobj_Cursor::FieldAdd, slot} : FieldDrop{};
 }
 
+CString Shown(GZview_View& model, const CString& field)
+{
+    return GetShownFieldName(*GBlddef_Of(model), model.GetLanguage(), field);
+}
+
 // The items of a field of an extract must be those of its data table; any other can do without its list.
-ErrorCode TakeCodeFile(const GZview_View& model, bool isExtract, const std::string& path, int32_t replaced,
-                       GZutil_Field& field)
+ErrorCode TakeCodeFile(GZview_View& model, const std::string& path, int32_t replaced, GZutil_Field& field)
 {
     bool fits = false;
     GLOG_TRY(CheckCodeListSize(model.GetTable(), replaced, path, fits));
+    if (!fits && !GBlddef_Of(model)->IsExtract()) return 0;
     if (!fits)
-        return isExtract
-                   ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_CELLS_WITH_FIELD, ERROR_OUT_OF_MEMORY, field.name))
-                   : 0;
+        return GLOG_FAIL(
+            GLangm_SetErrorMessage(IDS_TOO_MANY_CELLS_WITH_FIELD, ERROR_OUT_OF_MEMORY, Shown(model, field.name)));
     field.codeFile = path;
     return GZutil_GetCodeFileInfo(path, true, field.type, field.periodicity);
 }
@@ -84,8 +91,7 @@ ErrorCode DescribeField(GZview_View& model, const CString& name, int32_t replace
     field.name = name;
     if (place.kind == GBlddef_FieldKind::Source) {
         const GBlddef_SourceField& source = definition.GetSourceFields()[index];
-        if (!source.codeFile.empty())
-            GLOG_TRY(TakeCodeFile(model, definition.IsExtract(), source.codeFile, replaced, field));
+        if (!source.codeFile.empty()) GLOG_TRY(TakeCodeFile(model, source.codeFile, replaced, field));
         if (source.dataType == GDT_DATE) return takeDate(source.dateFormat, source.periodicity);
     } else if (place.kind == GBlddef_FieldKind::User) {
         const GBlddef_UserField& user = definition.GetUserFields()[index];
@@ -106,6 +112,36 @@ ErrorCode Reshape(GZview_View& model, const CString& name, GDrgobj_Cursor action
                         : GZutil_ReplaceDimensionByField(model, field, place, slot);
 }
 
+using ItemTexts = std::map<int32_t, std::pair<CString, CString>>; // code and label, by the item's number
+
+ErrorCode ListItems(GFocal_Handle table, int32_t dimension, GLang_ID wanted, ItemTexts& items)
+{
+    GLang_ID language = GLANG_NEUTRAL;
+    int32_t type = 0, labels = 0;
+    GLOG_TRY(GFocalu_ChooseLanguage(table, wanted, language));
+    GLOG_TRY(GFocal_GetDimensionType(table, dimension, type));
+    GLOG_TRY(GFocal_GetLabelField(table, dimension, language, labels));
+    return GFocal_ForEachItem(table, dimension, [&](int32_t item, bool&) -> ErrorCode {
+        auto& [code, label] = items[item];
+        GLOG_TRY(GFocal_GetItemCode(table, dimension, language, item, code));
+        return type == GFOCAL_TIME_SERIES_DIMENSION ? 0
+                                                    : GFocal_GetItemValueText(table, dimension, labels, item, label);
+    });
+}
+
+// The records of an extract are counted by the numbers of their items: those of another field would stand under
+// labels that are not theirs.
+ErrorCode RefuseOtherItems(GZview_View& model, int32_t dimension, const GBlddef_SourceField& field)
+{
+    ItemTexts own, fed;
+    GLOG_TRY(ListItems(model.GetTable(), dimension, model.GetLanguage(), own));
+    GLOG_TRY(GFocalu_ReadTable(field.codeFile,
+                               [&](GFocal_Handle table) { return ListItems(table, 0, model.GetLanguage(), fed); }));
+    return std::ranges::includes(own, fed)
+               ? 0
+               : GLangm_ReportMessage(Shell::Kind::Warning, IDS_FIELD_HAS_OTHER_ITEMS, Shown(model, field.name));
+}
+
 ErrorCode FeedDimension(GZview_View& model, const CString& name, GDrgobj_Cursor action, GZview_Position place,
                         int32_t slot)
 {
@@ -117,6 +153,8 @@ ErrorCode FeedDimension(GZview_View& model, const CString& name, GDrgobj_Cursor 
         (field.kind != GBlddef_FieldKind::Source && field.kind != GBlddef_FieldKind::User))
         return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FIELD_ON_TABLE_WITH_DATA);
     GLOG_TRY(model.GetDimensionAt(place, slot, dimension));
+    if (definition.IsExtract())
+        GLOG_TRY(RefuseOtherItems(model, dimension, definition.GetSourceFields()[static_cast<size_t>(field.index)]));
     return definition.SetDimension(dimension, name);
 }
 

@@ -157,6 +157,16 @@ void GTableView::OnPaint()
 
 // ---- the whole picture ---------------------------------------------------------------------------------------------
 
+static void PaintDropHint(CDC& dc, const GGridGeometry& geometry)
+{
+    CRect room{geometry.headerWidth, geometry.headerHeight, geometry.client.right, geometry.client.bottom};
+    room.left += geometry.columnWidth;
+    room.DeflateRect(geometry.rowHeight, 2 * geometry.rowHeight);
+    dc.SelectObject(TableFonts::List);
+    dc.SetTextColor(Grey);
+    dc.DrawText(LoadResourceText(IDS_WHERE_TO_DROP_FIELDS), room, DT_WORDBREAK | DT_NOPREFIX);
+}
+
 ErrorCode GTableView::PaintTable(CDC& dc)
 {
     dc.SetBkMode(TRANSPARENT);
@@ -173,6 +183,7 @@ ErrorCode GTableView::PaintTable(CDC& dc)
     PaintHeaders(dc, geometry, GZview_Position::Column);
     PaintHeaders(dc, geometry, GZview_Position::Row);
     PaintBorders(dc, geometry);
+    if (GetModel()->GetLinkedDefinition() && GetModel()->GetDimensionCount() == 0) PaintDropHint(dc, geometry);
     DrawDropFeedback(dc);
     DrawTrackingLine(dc);
     return code;

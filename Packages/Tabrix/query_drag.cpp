@@ -167,7 +167,7 @@ ErrorCode GQview::DropField(const GDrgobj_Object& object, GDrgobj_Cursor& result
         GLog_ClearErrors();
         result = GDrgobj_Cursor::FieldInfo;
         return code == FieldIsInGroup
-                   ? GLangm_ReportMessage(Shell::Kind::Warning, IDS_QUERY_HAS_FIELD, name)
+                   ? RefuseSecondOfField(name)
                    : GLangm_ReportMessage(Shell::Kind::Warning, IDS_QUERY_IS_FULL, GQvwdoc_Document::MOST_CONSTRAINTS);
     }
     GLOG_TRY(code);

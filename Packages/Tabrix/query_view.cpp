@@ -4,6 +4,7 @@
 #include "Packages/Blddef/view.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Qrydlg/qrydlg.h"
+#include "Packages/Tabrix/build_fields.h"
 #include "Packages/Tabrix/fonts.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
@@ -299,13 +300,19 @@ ErrorCode GQview::EditValues(const GQryscn_Region& region)
     return 0;
 }
 
+ErrorCode GQview::RefuseSecondOfField(const CString& field) const
+{
+    return GLangm_ReportMessage(Shell::Kind::Warning, IDS_QUERY_HAS_FIELD,
+                                GetShownFieldName(Definition(), GetModel()->GetLanguage(), field));
+}
+
 ErrorCode GQview::JoinOrSplit()
 {
     CString field;
     bool clash = false;
     GLOG_TRY(EndsGroup(m_current) ? m_query->JoinNextGroup(m_current, field, clash)
                                   : m_query->SplitGroupAfter(m_current));
-    if (clash) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_QUERY_HAS_FIELD, field);
+    if (clash) return RefuseSecondOfField(field);
     OnQueryChanged();
     return 0;
 }

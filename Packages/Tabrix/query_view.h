@@ -59,6 +59,7 @@ private:
     void OnLButtonDblClk(UINT keys, CPoint point);
     ErrorCode EditValues(const GQryscn_Region& region);
     ErrorCode JoinOrSplit();
+    ErrorCode RefuseSecondOfField(const CString& field) const; // in one group
 
     // ---- query_drag.cpp
     void OnLButtonDown(UINT keys, CPoint point);

@@ -9,6 +9,7 @@
 #include "Packages/Tabrix/build_bar.h"
 #include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/extract_file.h"
+#include "Packages/Tabrix/summary_commands.h"
 #include "Packages/Wgtfld/wgtfld.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
@@ -97,6 +98,8 @@ static ErrorCode RemoveExtractField(GTabrixDoc& document, GBlddef_Definition& de
     GLOG_TRY(std::as_const(definition).GetSourceField(place.index, field));
     const std::string path = field->codeFile;
     if (!FileExists(path)) return GLOG_FAIL(ERROR_NO_SUCH_PATH);
+    for (const GTabrixDoc* const reader : FindDocumentsOfExtract(definition.input.extractPath))
+        CloseFieldPage(*reader, field->name);
     GLOG_TRY(MoveTopFieldBack(document, definition, field->name));
     GLOG_TRY(definition.RemoveField(place));
     document.m_strSelectedField.Empty();
@@ -120,8 +123,9 @@ ErrorCode RemoveField(GTabrixView& window)
     bool needed = false;
     for (GTabrixDoc* const reader : FindDocumentsOfExtract(definition->input.extractPath))
         if (!needed) GLOG_TRY(IsFieldNeeded(*GBlddef_Of(*reader), name, needed));
-    if (needed) return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_IS_IN_USE, name);
+    const CString shown = GetShownFieldName(*definition, document.GetLanguage(), name);
+    if (needed) return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_IS_IN_USE, shown);
     Shell::Answer answer = Shell::Answer::No;
-    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::YesNo, answer, IDS_ASK_REMOVE_FIELD, name));
+    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::YesNo, answer, IDS_ASK_REMOVE_FIELD, shown));
     return answer == Shell::Answer::Yes ? RemoveExtractField(document, *definition, place) : 0;
 }

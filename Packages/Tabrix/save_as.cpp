@@ -206,9 +206,11 @@ ErrorCode SaveViewAs(GTabrixView& window, GFnutil_FileType& type, SaveReason rea
 {
     GTabrixDoc& document = *window.GetDocument();
     std::vector<GFnutil_FileType> offered;
-    for (const ViewType& one : VIEW_TYPES)
-        if (reason == SaveReason::Closing ? one.type == GFnutil_Table : !one.isPossible || one.isPossible(document))
+    for (const ViewType& one : VIEW_TYPES) {
+        const bool keepsAll = one.type == GFnutil_Table || one.type == GFnutil_BuildJob;
+        if ((keepsAll || reason != SaveReason::Closing) && (!one.isPossible || one.isPossible(document)))
             offered.push_back(one.type);
+    }
     std::string path;
     GLOG_TRY(AskForFile(window, offered, type, path));
     return std::ranges::find(VIEW_TYPES, type, &ViewType::type)->save(document, path);
@@ -233,7 +235,8 @@ ErrorCode SaveAsFor(GTabrixView& window, SaveReason reason)
     const GZview_View& view = *window.GetModel();
     if (view.GetTableType() == GFOCAL_EXTRACT_DATA) return SaveTableAs(window, 0, reason);
     if (window.GetKind() == GTabrixView_Kind::Dimension) return SaveTableAs(window, view.GetCurrentDimension(), reason);
-    GFnutil_FileType type = GFnutil_Table;
+    const bool isJob = reason == SaveReason::Closing && view.GetLinkedDefinition(); // a table keeps no query or weight
+    GFnutil_FileType type = isJob ? GFnutil_BuildJob : GFnutil_Table;
     return SaveViewAs(window, type, reason);
 }
 

@@ -63,6 +63,13 @@ void CloseDimensionPages(GTabrixView& view)
     view.CloseWindows([](const GTabrixView& window) { return GetPageOf(window) && GetPageOf(window)->dimension >= 0; });
 }
 
+void CloseFieldPage(const GTabrixDoc& document, const CString& field)
+{
+    const SummaryPage page{.kind = SummaryPage::Field, .field = field};
+    document.FindFirstView()->CloseWindows(
+        [&](const GTabrixView& window) { return GetPageOf(window) && *GetPageOf(window) == page; });
+}
+
 static ErrorCode ShowPage(GTabrixView& view, const SummaryPage& page)
 {
     const CWaitCursor wait;

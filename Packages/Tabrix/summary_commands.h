@@ -36,3 +36,5 @@ ErrorCode EditTableSummary(CWnd* owner, GBlddef_Definition& definition, const CS
 void RefreshSummaryWindows(const GTabrixDoc& document);
 // When a dimension is added or deleted: the pages on dimensions and items know them by numbers that move.
 void CloseDimensionPages(GTabrixView& view);
+// Before a field leaves the document's extract.
+void CloseFieldPage(const GTabrixDoc& document, const CString& field);

@@ -53,6 +53,7 @@ const CMessageMap& GTableView::Messages() const
                                      On::Message(GDrgobj_Message::ButtonUp, &GTableView::OnDragButtonUp),
                                      On::Message(GDrgobj_Message::NonClient, &GTableView::OnDragNonClient),
                                      Command(ID_BUILD_TABLE, BuildTable),
+                                     Command(ID_REMOVE_FIELD, RemoveField),
                                      Command(ID_PRINT, PrintTable),
                                      Rule(ID_PRINT, CanPrintTable),
                                      Command(ID_PRINT_PREVIEW, PreviewTable),

@@ -230,7 +230,7 @@ constexpr Row ROWS[] = {
     {Filter::CellCount, IDS_PAGE_CELLS, StatCellCount},
     {Filter::MapFile, IDS_PAGE_MAP_FILE, StatMapFile},
     {Filter::TimeSeries, IDS_PAGE_TIME_SERIES, StatTimeSeries},
-    {Filter::MissingValues, IDS_PAGE_MISSING_VALUES, StatMissingValues},
+    {Filter::MissingValues, IDS_PAGE_HAS_MISSING_VALUES, StatMissingValues},
     {Filter::ReadOnly, IDS_PAGE_READ_ONLY, StatReadOnly},
     {Filter::ItemCount, IDS_PAGE_FIELD_ITEMS, StatItemCount},
     {Filter::DimensionType, IDS_PAGE_FIELD_TYPE, StatDimensionType},

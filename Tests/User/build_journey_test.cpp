@@ -245,13 +245,65 @@ TEST_F(Building, AJobBuildsItsNamedTableAgainWhileThatIsOpen)
     Drive::AnswerNext(IDOK);
     DragField("Speed", OnCells());
     EXPECT_TRUE(Said("holds data"));
-    EXPECT_EQ(Arrangement(), "/ Phase / Damage");
+    Drive::AnswerNext(IDOK);
+    DragField("Daylight", OnDimension(Row, 0)); // its counts would stand under the labels of the phases
+    EXPECT_TRUE(Said("has others"));
+    ASSERT_EQ(Definition().AddSourceFieldFromTable("Twin", "phase.qvd", GDT_CODED), 0u);
+    Bar().Refresh();
+    DragField("Twin", OnDimension(Row, 0));
+    EXPECT_EQ(Arrangement(), "/ Twin / Damage");
     Drive::AnswerNext(IDOK);
     Drive::Choose(Main(), ID_TABLE_LANGUAGES);
     Definition().ClearWeightField();
     Drive::Choose(Main(), ID_BUILD_TABLE);
     EXPECT_EQ(&Grid(), built);
     EXPECT_EQ(ReadCells(), CountByHand({"Phase", "Damage"}, false));
+}
+
+TEST_F(Building, AChangedJobIsSavedAsAJobWhenItCloses)
+{
+    Open("strikes.qvu");
+    DragField("Size", Layers());
+    Drive::AnswerNext(IDYES);
+    Drive::AnswerNext([&](CDialog& dialog) { NameFile(dialog, "kept"); });
+    Drive::Choose(Main(), ID_FILE_CLOSE);
+    ASSERT_TRUE(FileExists(Path("kept.qvu")));
+    Open("kept.qvu");
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_EQ(ReadCells(), CountByHand({"Size", "Phase", "Damage"}, true));
+}
+
+TEST_F(Building, ATableWhoseItemsHaveMovedIsNotCountedInto)
+{
+    Open("strikes.qvu");
+    SaveUnder("named.qvt");
+    SaveUnder("named.qvu");
+    Drive::Choose(Main(), ID_CLOSE_ALL);
+    Open("named.qvt"); // still empty, and without its job: the total takes the first slot
+    Drive::Choose(Main(), ID_SAVE_VIEW);
+    Drive::Choose(Main(), ID_CLOSE_ALL);
+
+    Open("named.qvu");
+    Drive::AnswerNext(IDOK);
+    Drive::Choose(Main(), ID_BUILD_TABLE);
+    EXPECT_TRUE(Said("have been moved"));
+    EXPECT_EQ(ReadCells(), Cells());
+}
+
+TEST_F(Building, ThePageOfAFieldGoesWithIt)
+{
+    for (const char* const name : {"strikes.qvu", "strikes.qvx"}) {
+        Open(name);
+        Drive::Click(Bar(), OnField("Speed"));
+        Drive::Choose(Main(), ID_FIELD_SUMMARY);
+    }
+    ASSERT_EQ(Main().MDIGetChildren().size(), 4u);
+    Drive::Choose(Main(), ID_NEXT_LANGUAGE);
+    Drive::AnswerNext(IDYES);
+    Drive::Choose(Main(), ID_REMOVE_FIELD);
+    EXPECT_TRUE(Said("Vitesse")); // as the bar calls it
+    EXPECT_EQ(Main().MDIGetChildren().size(), 2u);
+    EXPECT_FALSE(FileExists(Path("speed.qvd")));
 }
 
 TEST_F(Building, AFieldIsRemovedWithItsOwnTableOnly)
