@@ -17,7 +17,9 @@ constexpr std::array<PFocal_FieldType, 7> FieldTypes{{{GFOCAL_CODE, 10, 80, 2},
 
 ErrorCode RefuseName(std::string_view name, const GLog_Place& place = GLog_Place::current())
 {
-    return GLog_LogError(GLangm_SetErrorMessage(IDS_NAME_NOT_VALID, 5604, name), place);
+    constexpr size_t MostShown = 64; // it may be a whole list from the clipboard
+    const std::string shown = std::string(name.substr(0, MostShown)) + (name.size() > MostShown ? "\x85" : "");
+    return GLog_LogError(GLangm_SetErrorMessage(IDS_NAME_NOT_VALID, 5604, std::string_view(shown)), place);
 }
 
 } // namespace

@@ -10,6 +10,7 @@
 void GDimview::OnKeyDown(UINT key, UINT, UINT)
 {
     if (!HasItsDimension() || key == VK_SHIFT || key == VK_CONTROL) return;
+    if (GetFocus() == &m_CellEdit) return; // which had no use for the key: it is not meant for the whole list
     const CWndPtr alive = Guard();
     CancelDrag();
     if (key != VK_INSERT)

@@ -15,14 +15,18 @@
 
 static constexpr int MOST_COMMAND = 255;
 
-// In one line and of a length that a box can show: a link must not write the question itself.
+// Without line ends of its own and of a size that a box can show: a link must not write the question itself, nor push
+// its end off the screen.
 static CString Shown(std::string_view address)
 {
-    constexpr int Most = 600;
+    constexpr size_t Most = 600, MostInLine = 100;
     std::string text = Path::Shown(address).Bytes();
     std::ranges::replace_if(
         text, [](unsigned char c) { return c < ' '; }, ' ');
-    return text.size() > Most ? text.substr(0, Most / 2) + " ... " + text.substr(text.size() - Most / 2) : text;
+    if (text.size() > Most) text = text.substr(0, Most / 2) + " ... " + text.substr(text.size() - Most / 2);
+    for (size_t at = MostInLine; at < text.size(); at += MostInLine + 1)
+        text.insert(at, 1, '\n');
+    return text;
 }
 
 static ErrorCode Refuse(uint32_t message, std::string_view address = {})

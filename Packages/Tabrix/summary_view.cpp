@@ -13,6 +13,7 @@
 #include "Packages/Tabrix/notes_text.h"
 #include "Packages/Tabrix/page_links.h"
 #include "Packages/Tabrix/printing.h"
+#include "Packages/Tabrix/summary_commands.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -158,6 +159,7 @@ const CMessageMap& GSview::Messages() const
                                      On::Update(ID_PAGE_FORWARD, &GSview::OnUpdateForward),
                                      On::Command(ID_PAGE_HOME, &GSview::OnHome),
                                      Command(ID_PAGE_RELOAD, &GSview::Reload),
+                                     Command(ID_EDIT_ITEM_NOTE, &GSview::EditNoteOfItem),
                                      Command(ID_PAGE_PRINT, &GSview::Print),
                                      Command(ID_PRINT, &GSview::Print),
                                  }};
@@ -188,6 +190,16 @@ ErrorCode GSview::Reload()
     GLOG_TRY(Refresh(false));
     m_browser.Reload();
     return 0;
+}
+
+// On the page of an item it is that one, wherever the grid has gone since.
+ErrorCode GSview::EditNoteOfItem()
+{
+    GZview_PositionIndex position;
+    bool found = false;
+    if (m_page.kind == SummaryPage::Item) GLOG_TRY(FindItem(*GetModel(), m_page, position, found));
+    if (found) GLOG_TRY(GetModel()->SetCurrentPosition(m_page.dimension, position));
+    return EditItemNote(*this);
 }
 
 namespace {

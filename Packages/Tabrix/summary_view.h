@@ -60,6 +60,7 @@ private:
     void OnUpdateForward(CCmdUI& ui) { ui.Enable(m_browser.CanGoForward()); }
     void OnHome();
     ErrorCode Reload();
+    ErrorCode EditNoteOfItem();
     ErrorCode Print();
 
     SummaryPage m_page;

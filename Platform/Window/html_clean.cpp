@@ -20,6 +20,7 @@ constexpr int MOST_COLUMNS = 256;
 constexpr int MOST_CELLS = 21000;                           // of a page, with those that the toolkit adds to short rows
 constexpr int CELL_COSTS[HTML_MOST_TABLES] = {1, 3, 9, 27}; // inner tables are laid out again and again
 constexpr int MOST_ITEMS = 3000;                            // of a page: each takes the longer the more there are
+constexpr int MOST_PIECES = 1000;                           // of a paragraph, likewise: formats, links and pictures
 
 // ---- what is kept --------------------------------------------------------------------------------------------------
 
@@ -293,6 +294,7 @@ private:
     {
         if (m_atEdge && std::all_of(text.begin(), text.end(), IsBlank)) return;
         MakeRoomForText();
+        BeginContents();
         if (Find("pre", true) >= 0) {
             m_result.html += text;
             m_atEdge = false;
@@ -302,6 +304,20 @@ private:
             if (!IsBlank(c) || !m_atEdge) m_result.html += IsBlank(c) ? u' ' : c;
             m_atEdge = IsBlank(c);
         }
+    }
+
+    // The toolkit would add a picture to the paragraph that has ended, and after a DIV any text.
+    void BeginContents()
+    {
+        if (m_pieces > MOST_PIECES) m_result.lost = m_followsBlock = true;
+        if (m_use == HtmlUse::Editor && m_followsBlock && Find("li") >= 0) m_result.lost = true;
+        if (m_followsBlock) m_result.html += "<div></div>", m_pieces = 0;
+        m_followsBlock = m_isEmptyItem = false;
+    }
+    // Or the toolkit would drop it, and count the others wrongly.
+    void FillEmptyItem()
+    {
+        if (std::exchange(m_isEmptyItem, false)) m_result.html += "&nbsp;";
     }
 
     void WriteTag(const QString& inside, bool isEdge)
@@ -352,7 +368,9 @@ private:
             const Open& open = m_open.back();
             m_result.lost |= cutsFormats && open.role == Role::Inline && std::ssize(m_open) > depth + 1;
             if (open.role == Role::Table) m_grids.pop_back();
+            if (open.role == Role::Item) FillEmptyItem();
             WriteTag(u'/' + open.name, open.role != Role::Inline);
+            if (open.role != Role::Inline) m_followsBlock = open.role != Role::Table, m_pieces = 0;
         }
     }
 
@@ -417,6 +435,24 @@ private:
         return false;
     }
 
+    void BeginPiece(const QString& name)
+    {
+        if (IsAmong(name, "br img")) BeginContents();
+        m_pieces += name != u"br";
+    }
+
+    void BeginBlock(const QString& name, Role role)
+    {
+        // In the editor an item is one paragraph, and lists.
+        const bool isInItem = Find("li") > Find("ul ol");
+        if (m_use == HtmlUse::Editor && isInItem && role != Role::List)
+            m_result.lost |= !m_isEmptyItem || !IsAmong(name, "p div");
+        if (role == Role::List) FillEmptyItem();
+        m_isEmptyItem = name == u"li";
+        m_followsBlock = name == u"hr";
+        m_pieces = 0;
+    }
+
     void Begin(Tag& tag, const Element& element)
     {
         const Role role = element.role;
@@ -430,6 +466,7 @@ private:
             m_result.lost = true;
             return (void)++m_tooDeep[tag.name];
         }
+        role == Role::Inline ? BeginPiece(tag.name) : BeginBlock(tag.name, role);
         WriteTag(Written(tag), role != Role::Inline || tag.name == u"br");
         if (tag.name == u"img") m_atEdge = false;
         if (role == Role::Table) m_grids.emplace_back();
@@ -441,8 +478,10 @@ private:
     std::vector<Open> m_open;
     std::vector<Grid> m_grids;     // of the open tables
     QHash<QString, int> m_tooDeep; // left out, so that their end tags are left out too
-    int m_cells = 0, m_items = 0;
-    bool m_atEdge = true; // a blank would add nothing here
+    int m_cells = 0, m_items = 0, m_pieces = 0;
+    bool m_followsBlock = false; // nothing has come since one ended
+    bool m_isEmptyItem = false;  // nor since an item of a list began
+    bool m_atEdge = true;        // a blank would add nothing here
 };
 
 } // namespace

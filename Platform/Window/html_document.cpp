@@ -84,7 +84,7 @@ void CHtmlDocument::Load(const CCleanHtml& clean, const std::string& folder)
 {
     m_folder = folder;
     m_pictures.clear();
-    m_pixels = 0;
+    m_pixels = m_searchTime = 0;
     clear();
     setHtml(clean.html);
     // The size of a heading would prevail over one that is stated in it.
@@ -133,12 +133,33 @@ static QPixmap MakeEmptyFrame()
     return frame;
 }
 
+// A name in other letter case is looked for by reading folders, and a note can name large ones thousands of times.
+std::string CHtmlDocument::FindPicture(const std::string& source)
+{
+    constexpr qint64 MostNanoseconds = 500'000'000;
+    constexpr size_t MostLength = 500;
+    if (m_searchTime > MostNanoseconds || source.size() > MostLength) return Path::Join(m_folder, source);
+    QElapsedTimer timer;
+    timer.start();
+    std::string path = CHtmlAddress(source, m_folder).path;
+    m_searchTime += timer.nsecsElapsed();
+    return path;
+}
+
+// Drawings, which the toolkit reads where the desktop has taught it, may name further files.
+static bool IsMadeOfPixels(const QByteArray& format)
+{
+    return QByteArrayList{"png", "jpeg", "jpg", "gif", "bmp"}.contains(format);
+}
+
 QPixmap CHtmlDocument::ReadPicture(const std::string& path)
 {
     constexpr qint64 MostBytes = 20 << 20, MostPixels = 40'000'000; // the latter of all pictures together
     constexpr int MostSide = 2000;
     if (!IsSmallFile(path, MostBytes)) return MakeEmptyFrame();
     QImageReader reader(QFile::decodeName(path.c_str()));
+    reader.setDecideFormatFromContent(true);
+    if (!IsMadeOfPixels(reader.format())) return MakeEmptyFrame();
     const QSize size = reader.size();
     const qint64 pixels = qint64{size.width()} * size.height();
     if (size.isEmpty() || m_pixels + pixels > MostPixels) return MakeEmptyFrame();
@@ -155,7 +176,7 @@ QVariant CHtmlDocument::loadResource(int, const QUrl& name)
     QString source = FromPictureName(name.toString());
     if (source.contains(u'&'))
         source = QTextDocumentFragment::fromHtml(source.replace(u'<', QStringLiteral("&lt;"))).toPlainText();
-    const std::string path = CHtmlAddress(source.toStdString(), m_folder).path;
+    const std::string path = FindPicture(source.toStdString());
     const auto [known, isNew] = m_pictures.try_emplace(path);
     if (isNew) known->second = ReadPicture(path);
     addResource(ImageResource, name, known->second);

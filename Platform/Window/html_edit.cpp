@@ -69,6 +69,25 @@ static void ResetParagraph(QTextDocument& document, const QTextBlock& block, int
     ChangeLetters(document, block.position(), block.position() + block.length() - 1, change);
 }
 
+// The toolkit counts on across a paragraph or a table between two items; what is written of them cannot.
+static void SplitInterruptedLists(QTextDocument& document)
+{
+    QSet<QTextList*> open, ended;
+    QHash<QTextList*, QTextList*> successors;
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        QTextList* const list = block.textList();
+        if (!list) {
+            ended += std::exchange(open, {});
+            continue;
+        }
+        if (ended.remove(list))
+            successors[list] = QTextCursor(block).createList(list->format());
+        else if (QTextList* const successor = successors.value(list))
+            successor->add(block);
+        open += list;
+    }
+}
+
 // Empty lines and cells are stored with a no-break space, which nobody wants to type behind. Beside a table an empty
 // paragraph would count as the toolkit's own.
 static void RemoveFillers(QTextDocument& document)
@@ -174,6 +193,7 @@ struct CHtmlEdit::Editor : QTextEdit
         QTextCursor cursor = textCursor();
         cursor.beginEditBlock();
         work(cursor);
+        SplitInterruptedLists(*text);
         cursor.endEditBlock();
         setTextCursor(cursor);
         Notify(HN_STATE);
@@ -257,7 +277,7 @@ struct CHtmlEdit::Editor : QTextEdit
         });
     }
 
-    // That of the paragraph before, if it is of the kind.
+    // That of the paragraph before, if it is of the kind; so is one that follows.
     static void AddToList(const QTextBlock& block, Command kind)
     {
         QTextCursor cursor(block);
@@ -265,13 +285,19 @@ struct CHtmlEdit::Editor : QTextEdit
         tight.setTopMargin(0);
         tight.setBottomMargin(0);
         cursor.mergeBlockFormat(tight);
-        const QTextBlock before = block.previous();
-        const bool followsIt = before.isValid() && block.document()->characterAt(block.position() - 1) ==
-                                                       QChar::ParagraphSeparator; // not from another cell
-        if (followsIt && GetParagraph(before) == kind)
-            before.textList()->add(block);
+        const auto followsOn = [](const QTextBlock& one) { // not in another cell
+            return one.isValid() && one.document()->characterAt(one.position() - 1) == QChar::ParagraphSeparator;
+        };
+        if (block.previous().isValid() && followsOn(block) && GetParagraph(block.previous()) == kind)
+            block.previous().textList()->add(block);
         else
             cursor.createList(kind == Command::NumberedList ? QTextListFormat::ListDecimal : QTextListFormat::ListDisc);
+        const QTextBlock next = block.next();
+        if (!followsOn(next) || GetParagraph(next) != kind) return;
+        const QTextList* const rest = next.textList();
+        if (rest == block.textList() || rest->format().indent() != block.textList()->format().indent()) return;
+        for (QTextBlock item = next; item.isValid() && item.textList(); item = item.next())
+            if (item.textList() == rest) block.textList()->add(item);
     }
 
     // What is typed behind a link does not belong to it.

@@ -51,11 +51,13 @@ protected:
     QVariant loadResource(int type, const QUrl& name) override;
 
 private:
+    std::string FindPicture(const std::string& source);
     QPixmap ReadPicture(const std::string& path);
 
     std::string m_folder;
     std::map<std::string, QPixmap> m_pictures; // by path
     qint64 m_pixels = 0;                       // of them all
+    qint64 m_searchTime = 0;                   // nanoseconds, for them all
 };
 
 // The formats of the letters between two positions, piece by piece: unlike merging, this can take properties away.

@@ -334,12 +334,17 @@ TEST_F(DimensionWindow, CodesStayUniqueAndTextsAreStoredAsTyped)
     Drive::AnswerNext(IDOK);
     Paste("T");
     EXPECT_TRUE(WasTold("already"));
+    Drive::AnswerNext(IDOK);
+    Paste(std::string(100000, '\n'));
+    EXPECT_LT(Drive::LastMessage().GetLength(), 300);
     EXPECT_EQ(Texts(CODE), "T,a b,W");
 
     Press("Ctrl+Home");
     Type("B");
     Press("Enter"); // to the right, then to the next row
     Type("the  SUM of all");
+    for (const char* const key : {"Ctrl+Shift+U", "Ctrl+Shift+End", "Ins"}) // none of them is for the list now
+        Press(key);
     Picture(Main(), "dimension_editing");
     Press("Enter");
     EXPECT_EQ(Current(), std::pair(CODE, 1));

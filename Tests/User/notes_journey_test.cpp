@@ -176,7 +176,6 @@ TEST_F(Notes, EverySubjectHasOneWindowThatFollowsItsTexts)
     Model().SetCurrentPosition(YEAR, Position(0)); // the page keeps its own item
     Drive::Choose(Main(), ID_NEXT_LANGUAGE);
     EXPECT_TRUE(Holds(PageText(), "incendie"));
-    Model().SetCurrentPosition(YEAR, Position(4));
     Answer(ID_EDIT_ITEM_NOTE, [](CDialog& dialog) {
         Replace(dialog.Item(IDC_NOTES), "<b>new");
         Drive::ClickItem(dialog, IDOK);

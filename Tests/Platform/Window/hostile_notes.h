@@ -12,6 +12,9 @@ inline std::vector<std::pair<const char*, std::string>> GetHostileNotes()
         return text;
     };
     const std::string deep = "<table><td><table><td><table><td><table>";
+    std::string missingPictures;
+    for (int i = 0; missingPictures.size() < 63900; ++i)
+        missingPictures += "<img src=/usr/bin/" + std::to_string(i) + ">";
     return {{"tables in tables", fill({}, "<table><tr><td>x")},
             {"tables with wrong ends", fill({}, "<table><td><div></td></b><table>x</div></tr>")},
             {"many inner tables", fill(deep.substr(0, 33), "<table><td>x</table>")},
@@ -25,5 +28,7 @@ inline std::vector<std::pair<const char*, std::string>> GetHostileNotes()
             {"sizes in headings", fill("<h1>", "<font size=1>x</font>y")},
             {"one word", fill(deep + "<td>", "x")},
             {"pictures", fill({}, "<img src=/dev/zero width=99999 height=99999>")},
+            {"pictures to look for", missingPictures},
+            {"one paragraph", fill({}, "<b>x</b>y")},
             {"broken tags", fill("<link>", "<<a href='<p \"</ <!- &#99999999;")}};
 }

@@ -62,6 +62,10 @@ TEST_F(Html, TheEditorWritesWhatItReadAndThenTheSameAgain)
         {"<a href='x?a=%s&amp;b=\"'>a<b>b</b></a><img src='..\\p é.png' width=5 alt=\"\">",
          "<DIV><A HREF=\"x?a=%s&amp;b=&quot;\">a<B>b</B></A><IMG SRC=\"..\\p é.png\" WIDTH=\"5\"></DIV>"},
         {"<ol><li>a<ul><li>b</ul><li>c</ol><ol><li>d</ol>", "<OL><LI>a<UL><LI>b</UL><LI>c</OL><OL><LI>d</OL>"},
+        {"<h1>a</h1><img src=p><hr><a href=x><img src=q></a><div>b</div>c",
+         "<H1>a</H1><DIV><IMG SRC=\"p\"></DIV><HR><DIV><A HREF=\"x\"><IMG "
+         "SRC=\"q\"></A></DIV><DIV>b</DIV><DIV>c</DIV>"},
+        {"<ol><li><li><p>b</p><li><ul><li>c</ul></ol>", "<OL><LI>&nbsp;<LI>b<LI>&nbsp;<UL><LI>c</UL></OL>"},
         {"<table border align=center width=50%><tbody><tr><td colspan=2>a<tr><td><td><p>b</table>",
          "<TABLE ALIGN=\"center\" BORDER=\"1\" CELLSPACING=\"2\" CELLPADDING=\"0\" WIDTH=\"50%\"><TR><TD "
          "COLSPAN=\"2\">a</TD></TR>"
@@ -79,9 +83,10 @@ TEST_F(Html, TheEditorWritesWhatItReadAndThenTheSameAgain)
 TEST_F(Html, TheEditorRefusesWhatItWouldLose)
 {
     ASSERT_TRUE(m_edit.SetHtml("kept", {}));
-    for (const char* const html : {"<script>x</script>", "<!-- x -->", "<pre>x</pre>", "<a name=x>y</a>", "<p class=x>",
-                                   "<body bgcolor=red>", "<span style='color:red'>", "<img width=2001>",
-                                   "<font color=nocolour>", "<table><th>x", "<p><b>x<p>y", "x<b"})
+    for (const char* const html :
+         {"<script>x</script>", "<!-- x -->", "<pre>x</pre>", "<a name=x>y</a>", "<p class=x>", "<body bgcolor=red>",
+          "<span style='color:red'>", "<img width=2001>", "<font color=nocolour>", "<table><th>x", "<p><b>x<p>y", "x<b",
+          "<ol><li>a<p>b<li>c", "<ul><li><table><td>a"})
         EXPECT_FALSE(m_edit.SetHtml(html, {})) << html;
     EXPECT_EQ(Written(), "<DIV>kept</DIV>");
 }
@@ -107,6 +112,13 @@ TEST_F(Html, KeysMakeLinesParagraphsAndLists)
     EXPECT_EQ(Written(), "");
     Drive::Press(m_edit, "Ctrl+V");
     EXPECT_EQ(Written(), all);
+
+    ASSERT_TRUE(m_edit.SetHtml("<ol><li>a<li>b<li>c<li>d</ol>", {}));
+    Drive::Press(m_edit, "Down");
+    m_edit.Run(Command::Normal);
+    EXPECT_EQ(Written(), "<OL><LI>a</OL><DIV>b</DIV><OL><LI>c<LI>d</OL>");
+    m_edit.Run(Command::NumberedList);
+    EXPECT_EQ(Written(), "<OL><LI>a<LI>b<LI>c<LI>d</OL>");
 }
 
 TEST_F(Html, MergedCellsFollowTheirRowsAndColumns)
