@@ -7,7 +7,7 @@
 #include <vector>
 
 // What every array of the program can do, whatever keeps its elements: memory (Include/memarr.h), bits
-// (Packages/Bitvec), a table. Indexes count from 0; 5029 answers one that is out of range.
+// (Packages/Bitvec), a table. Indexes count from 0; ERROR_INDEX_OUT_OF_RANGE answers one that is out of range.
 
 // An array that can be read. Every array is a shared object and can be copied as any of its levels:
 // `GArray_Editable<int32_t>* copy; array.Copy(copy);`
@@ -30,7 +30,7 @@ public:
 
     // A new array of this class with the same elements.
     virtual ErrorCode Clone(GPtr_Object*& clone) const = 0;
-    // The clone, as the level that the caller asks for; 5012 for a level that this array hasn't.
+    // The clone, as the level that the caller asks for; ERROR_NOT_SUPPORTED for a level that this array hasn't.
     template <class Level>
     ErrorCode Copy(Level*& copy) const
     {
@@ -40,7 +40,7 @@ public:
         copy = dynamic_cast<Level*>(clone);
         if (copy) return 0;
         delete clone;
-        return GLOG_FAIL(5012);
+        return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     }
 
     // The caller and the array share the object from then on.
@@ -48,14 +48,14 @@ public:
     {
         if (!m_constraints) { // made when first asked for: few ever ask
             GPtr_SmartPointer<PArray_Constraints> made;
-            if (made.Create() != 0 || m_constraints.Assign(made.GetObject()) != 0) return GLOG_FAIL(5000);
+            if (made.Create() != 0 || m_constraints.Assign(made.GetObject()) != 0) return GLOG_FAIL(ERROR_FAILED);
         }
         GLOG_TRY(constraints.Assign(m_constraints));
         return 0;
     }
     ErrorCode SetConstraints(const GPtr_SmartPointer<GArray_Constraints>& constraints)
     {
-        if (!constraints) return GLOG_FAIL(5008);
+        if (!constraints) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
         GLOG_TRY(m_constraints.Assign(constraints));
         return 0;
     }
@@ -67,7 +67,7 @@ private:
     mutable GPtr_SmartPointer<GArray_Constraints> m_constraints;
 };
 
-// An array whose elements come and go. 5500 answers a run of no elements.
+// An array whose elements come and go. ERROR_COUNT_IS_ZERO answers a run of no elements.
 template <class T>
 class GArray_Editable : public virtual GArray_ReadOnly<T>
 {
@@ -107,7 +107,8 @@ class GArray_PointerCopyable : public virtual GArray_ReadOnly<GPtr_SmartPointer<
 {
 };
 
-// An array of shared objects, each of which it holds once: 5501 answers an object that is there already.
+// An array of shared objects, each of which it holds once: ERROR_ALREADY_IN_ARRAY answers an object that is there
+// already.
 template <class T>
 class GArray_PointerArray : public GArray_Editable<GPtr_SmartPointer<T>>, public GArray_PointerCopyable<T>
 {

@@ -26,7 +26,7 @@ struct GBandCut
 };
 
 // A range of numbers. A new band has no bounds and holds every number. What would leave no number between two ends is
-// refused with 6810, GBandEnd::None as the kind of a bound with 6811; the band then stays as it was.
+// refused with ERROR_INVALID_BAND, GBandEnd::None as the kind of a bound with 6811; the band then stays as it was.
 template <class Bound>
 class GBand : public GPtr_Object
 {
@@ -42,7 +42,7 @@ public:
     ErrorCode SetLow(GBandEnd end, Bound value)
     {
         if (end == GBandEnd::None) return GLOG_FAIL(6811);
-        if (!(BeginAt(end, value) < GetEnd())) return GLOG_FAIL(6810);
+        if (!(BeginAt(end, value) < GetEnd())) return GLOG_FAIL(ERROR_INVALID_BAND);
         m_lowEnd = end;
         m_low = value;
         return 0;
@@ -50,7 +50,7 @@ public:
     ErrorCode SetHigh(GBandEnd end, Bound value)
     {
         if (end == GBandEnd::None) return GLOG_FAIL(6811);
-        if (!(GetBegin() < EndAt(end, value))) return GLOG_FAIL(6810);
+        if (!(GetBegin() < EndAt(end, value))) return GLOG_FAIL(ERROR_INVALID_BAND);
         m_highEnd = end;
         m_high = value;
         return 0;

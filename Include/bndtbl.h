@@ -7,7 +7,7 @@
 #include <vector>
 
 // Bands in the order of their beginnings, each with an id that no other band of the table ever had. The table keeps
-// copies. 5831 answers an id that no band has.
+// copies. ERROR_NO_SUCH_BAND answers an id that no band has.
 template <class Band>
 class GBandTable : public GPtr_Object
 {
@@ -33,7 +33,7 @@ public:
     virtual ErrorCode Remove(uint32_t id)
     {
         const Entry* const entry = FindBand(id);
-        if (!entry) return GLOG_FAIL(5831);
+        if (!entry) return GLOG_FAIL(ERROR_NO_SUCH_BAND);
         m_entries.erase(m_entries.begin() + (entry - m_entries.data()));
         return 0;
     }
@@ -54,7 +54,7 @@ public:
     ErrorCode GetBand(uint32_t id, Band& band) const
     {
         const Entry* const entry = FindBand(id);
-        if (!entry) return GLOG_FAIL(5831);
+        if (!entry) return GLOG_FAIL(ERROR_NO_SUCH_BAND);
         return GLog_Guard([&]() -> ErrorCode {
             band = entry->band;
             return 0;

@@ -24,7 +24,10 @@ public:
     virtual ErrorCode Update(Item& item, bool& stop) const { return Call(item, stop); }
 
 private:
-    ErrorCode Call(Item& item, bool& stop) const { return m_function ? m_function(item, stop) : GLOG_FAIL(5012); }
+    ErrorCode Call(Item& item, bool& stop) const
+    {
+        return m_function ? m_function(item, stop) : GLOG_FAIL(ERROR_NOT_SUPPORTED);
+    }
 
     std::function<ErrorCode(Item&, bool&)> m_function;
 };

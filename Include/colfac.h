@@ -5,7 +5,8 @@
 #include <map>
 #include <memory>
 
-// A map in memory that is walked in the order of its keys. A key is set once: 5000 for one that is there already.
+// A map in memory that is walked in the order of its keys. A key is set once: ERROR_FAILED for one that is there
+// already.
 template <class Key, class Value>
 class GColfac_Map : public GKvmap_Map<Key, Value>
 {
@@ -27,9 +28,10 @@ public:
     }
     ErrorCode SetAt(const Key& key, const Value& value) override
     {
-        return GLog_Guard([&]() -> ErrorCode { return m_values.emplace(key, value).second ? 0 : GLOG_FAIL(5000); });
+        return GLog_Guard(
+            [&]() -> ErrorCode { return m_values.emplace(key, value).second ? 0 : GLOG_FAIL(ERROR_FAILED); });
     }
-    ErrorCode RemoveKey(const Key& key) override { return m_values.erase(key) != 0 ? 0 : GLOG_FAIL(9290); }
+    ErrorCode RemoveKey(const Key& key) override { return m_values.erase(key) != 0 ? 0 : GLOG_FAIL(ERROR_NO_SUCH_KEY); }
     ErrorCode RemoveAll() override
     {
         m_values.clear();
@@ -50,7 +52,7 @@ public:
         for (auto place = m_values.begin(); place != m_values.end() && !stopped; ++place) {
             Entry entry(*place);
             GLOG_TRY(callback.Update(entry, stopped));
-            if (entry.first != place->first) return GLOG_FAIL(9291);
+            if (entry.first != place->first) return GLOG_FAIL(ERROR_KEY_CHANGED);
             place->second = entry.second;
         }
         return 0;

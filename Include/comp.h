@@ -12,5 +12,8 @@ template <class T>
 class GComp_Comparator : public GPtr_Object
 {
 public:
-    virtual ErrorCode Compare(const T& /*a*/, const T& /*b*/, uint32_t& /*result*/) const { return GLOG_FAIL(5012); }
+    virtual ErrorCode Compare(const T& /*a*/, const T& /*b*/, uint32_t& /*result*/) const
+    {
+        return GLOG_FAIL(ERROR_NOT_SUPPORTED);
+    }
 };

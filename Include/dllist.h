@@ -19,15 +19,15 @@ public:
     T m_value;
 };
 
-// A cursor: a counted reference to one node, which stays good while it is held. 6900 answers everything that is asked
-// of an empty one, and every step from a node that has left its list.
+// A cursor: a counted reference to one node, which stays good while it is held. ERROR_NO_LIST_NODE answers everything
+// that is asked of an empty one, and every step from a node that has left its list.
 template <class T>
 class GDllist_TNodeRef : public GDllist_NodeRef
 {
 public:
     ErrorCode GetValue(T& value) const
     {
-        if (!m_node) return GLOG_FAIL(6900);
+        if (!m_node) return GLOG_FAIL(ERROR_NO_LIST_NODE);
         return GLog_Guard([&]() -> ErrorCode {
             value = Node()->m_value;
             return 0;
@@ -35,7 +35,7 @@ public:
     }
     ErrorCode SetValue(const T& value)
     {
-        if (!m_node) return GLOG_FAIL(6900);
+        if (!m_node) return GLOG_FAIL(ERROR_NO_LIST_NODE);
         return GLog_Guard([&]() -> ErrorCode {
             T copy(value); // whole before the old value goes
             Node()->m_value = std::move(copy);
@@ -61,7 +61,7 @@ private:
     ErrorCode Move(ErrorCode (GDllist_Node::*step)(bool&, GDllist_Node*&) const, bool& found,
                    GDllist_TNodeRef& target) const
     {
-        if (!m_node) return GLOG_FAIL(6900);
+        if (!m_node) return GLOG_FAIL(ERROR_NO_LIST_NODE);
         GDllist_Node* neighbour = nullptr;
         GLOG_TRY((m_node->*step)(found, neighbour));
         if (found) GLOG_TRY(target.Attach(neighbour));
@@ -154,7 +154,7 @@ private:
 template <class T>
 ErrorCode GDllist_TNodeRef<T>::InsertBefore(const T& value)
 {
-    if (!m_node) return GLOG_FAIL(6900);
+    if (!m_node) return GLOG_FAIL(ERROR_NO_LIST_NODE);
     GDllist_List* list = nullptr;
     GLOG_TRY(m_node->GetList(list));
     GDllist_Node* node = nullptr;

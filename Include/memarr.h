@@ -56,7 +56,7 @@ public:
 
     ErrorCode GetAt(uint32_t index, T& value) const override
     {
-        if (index >= this->m_count) return GLOG_FAIL(5029);
+        if (index >= this->m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         return GLog_Guard([&]() -> ErrorCode {
             value = m_slots[index];
             return 0;
@@ -71,15 +71,15 @@ public:
     }
     ErrorCode Remove(uint32_t index, uint32_t count) override
     {
-        if (index >= this->m_count || count > this->m_count - index) return GLOG_FAIL(5029);
-        if (count == 0) return GLOG_FAIL(5500);
+        if (index >= this->m_count || count > this->m_count - index) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
+        if (count == 0) return GLOG_FAIL(ERROR_COUNT_IS_ZERO);
         MoveDown(begin() + index, begin() + index + count, end());
         return Resize(this->m_count - count);
     }
     ErrorCode RemoveAll() override { return Resize(0); }
     ErrorCode Truncate(uint32_t count) override
     {
-        if (count >= this->m_count) return GLOG_FAIL(5029);
+        if (count >= this->m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         return Resize(count);
     }
     ErrorCode Reset() override
@@ -152,7 +152,7 @@ private:
     ErrorCode Resize(uint64_t count)
     {
         const uint64_t capacity = RoundCapacity(count);
-        if (capacity > UINT32_MAX) return GLOG_FAIL(5001);
+        if (capacity > UINT32_MAX) return GLOG_FAIL(ERROR_OUT_OF_MEMORY);
         if (capacity != m_slots.size())
             GLOG_TRY(AllocateBuffer(capacity, static_cast<uint32_t>(std::min<uint64_t>(count, this->m_count))));
         this->m_count = static_cast<uint32_t>(count);
@@ -218,7 +218,7 @@ public:
     static ErrorCode Create(GMemarr_Array*& array)
     {
         array = new (std::nothrow) GMemarr_Array;
-        return array ? 0 : GLOG_FAIL(5008);
+        return array ? 0 : GLOG_FAIL(ERROR_NULL_ARGUMENT);
     }
     ErrorCode Clone(GPtr_Object*& clone) const override
     {
@@ -232,7 +232,7 @@ public:
     ErrorCode Append(const T& value) override { return this->Place(this->m_count, value); }
     ErrorCode AppendArray(std::span<const T> values) override
     {
-        if (values.empty()) return GLOG_FAIL(5500);
+        if (values.empty()) return GLOG_FAIL(ERROR_COUNT_IS_ZERO);
         return GLog_Guard([&]() -> ErrorCode {
             std::vector<T> elements(values.begin(), values.end()); // which may lie in this very buffer
             return this->Extend(elements.size(), [&](T* first) { std::ranges::move(elements, first); });
@@ -240,7 +240,7 @@ public:
     }
     ErrorCode AppendCopies(uint32_t count, const T& value) override
     {
-        if (count == 0) return GLOG_FAIL(5500);
+        if (count == 0) return GLOG_FAIL(ERROR_COUNT_IS_ZERO);
         return GLog_Guard([&]() -> ErrorCode {
             const T element(value);
             return this->Extend(count, [&](T* first) { std::fill_n(first, count, element); });
@@ -249,7 +249,7 @@ public:
     ErrorCode Insert(uint32_t index, const T& value) override { return this->InsertCopies(index, 1, value); }
     ErrorCode InsertCopies(uint32_t index, uint32_t count, const T& value) override
     {
-        if (index > this->m_count) return GLOG_FAIL(5029);
+        if (index > this->m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         GLOG_TRY(GMemarr_Array::AppendCopies(count, value));
         std::rotate(this->begin() + index, this->end() - count, this->end());
         return 0;
@@ -265,7 +265,7 @@ public:
     }
     ErrorCode SetAt(uint32_t index, const T& value) override
     {
-        if (index >= this->m_count) return GLOG_FAIL(5029);
+        if (index >= this->m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         return GLog_Guard([&]() -> ErrorCode {
             this->begin()[index] = value;
             return 0;
@@ -283,7 +283,7 @@ public:
     static ErrorCode Create(GMemarr_PointerArray*& array)
     {
         array = new (std::nothrow) GMemarr_PointerArray;
-        return array ? 0 : GLOG_FAIL(5008);
+        return array ? 0 : GLOG_FAIL(ERROR_NULL_ARGUMENT);
     }
     ErrorCode Clone(GPtr_Object*& clone) const override
     {
@@ -302,20 +302,20 @@ public:
     // Each object is compared with those that were there before the call, not with the other new ones.
     ErrorCode AppendArray(std::span<const Pointer> pointers) override
     {
-        if (pointers.empty()) return GLOG_FAIL(5500);
+        if (pointers.empty()) return GLOG_FAIL(ERROR_COUNT_IS_ZERO);
         for (const Pointer& pointer : pointers)
             GLOG_TRY(CheckUnique(pointer));
         return this->Extend(pointers.size(), [&](Pointer* first) { std::ranges::copy(pointers, first); });
     }
     ErrorCode Insert(uint32_t index, const Pointer& pointer) override
     {
-        if (index > this->m_count) return GLOG_FAIL(5029);
+        if (index > this->m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         GLOG_TRY(CheckUnique(pointer));
         return this->Place(index, pointer);
     }
     ErrorCode SetAt(uint32_t index, const Pointer& pointer) override
     {
-        if (index >= this->m_count) return GLOG_FAIL(5029);
+        if (index >= this->m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         GLOG_TRY(CheckUnique(pointer));
         this->begin()[index] = pointer;
         return 0;
@@ -325,7 +325,7 @@ private:
     ErrorCode CheckUnique(const Pointer& pointer) const
     {
         for (const Pointer& element : *this)
-            if (element.GetObject() == pointer.GetObject()) return GLOG_FAIL(5501);
+            if (element.GetObject() == pointer.GetObject()) return GLOG_FAIL(ERROR_ALREADY_IN_ARRAY);
         return 0;
     }
 };

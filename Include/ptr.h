@@ -22,7 +22,8 @@ public:
 protected:
     ~GPtr_Lockable() = default;
 
-    // The way to the counting of GPtr_Object, which is closed to everybody else. Each answers 5008 without an object.
+    // The way to the counting of GPtr_Object, which is closed to everybody else. Each answers ERROR_NULL_ARGUMENT
+    // without an object.
     static ErrorCode AddObjectReference(GPtr_Object* object);
     static ErrorCode DeleteObjectReference(GPtr_Object* object);
     static ErrorCode ReleaseObject(GPtr_Object* object);
@@ -72,19 +73,20 @@ public:
         return 0;
     }
 
-    // One owner at a time may write: 5017 for every other, and for the owner's own second try. Nothing waits.
+    // One owner at a time may write: ERROR_ACCESS_DENIED for every other, and for the owner's own second try. Nothing
+    // waits.
     ErrorCode LockThis(GPtr_Lockable* owner)
     {
         if (!m_held) return GLOG_FAIL(8822);
-        if (m_lockOwner) return GLOG_FAIL(5017);
-        if (!owner) return GLOG_FAIL(5008);
+        if (m_lockOwner) return GLOG_FAIL(ERROR_ACCESS_DENIED);
+        if (!owner) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
         m_lockOwner = owner;
         return 0;
     }
     ErrorCode UnLockThis(GPtr_Lockable* owner)
     {
         if (!m_held) return GLOG_FAIL(8822);
-        if (m_lockOwner && m_lockOwner != owner) return GLOG_FAIL(5017);
+        if (m_lockOwner && m_lockOwner != owner) return GLOG_FAIL(ERROR_ACCESS_DENIED);
         m_lockOwner = nullptr;
         return 0;
     }
@@ -125,21 +127,21 @@ inline GPtr_Object::~GPtr_Object() = default;
 
 inline ErrorCode GPtr_Lockable::AddObjectReference(GPtr_Object* object)
 {
-    if (!object) return GLOG_FAIL(5008);
+    if (!object) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
     GLOG_TRY(object->AddReference());
     return 0;
 }
 
 inline ErrorCode GPtr_Lockable::DeleteObjectReference(GPtr_Object* object)
 {
-    if (!object) return GLOG_FAIL(5008);
+    if (!object) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
     GLOG_TRY(object->DeleteReference());
     return 0;
 }
 
 inline ErrorCode GPtr_Lockable::ReleaseObject(GPtr_Object* object)
 {
-    if (!object) return GLOG_FAIL(5008);
+    if (!object) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
     object->Release();
     return 0;
 }
@@ -150,7 +152,7 @@ inline void GPtr_Lockable::SetObjectSmartPointer(GPtr_Object& object)
 }
 
 // A new object for a smart pointer: by the class's own `static ErrorCode Create(T*& object, …)` when it has one, else
-// by its constructor. 5012 for a class that has neither, as the abstract ones.
+// by its constructor. ERROR_NOT_SUPPORTED for a class that has neither, as the abstract ones.
 template <class T, class... Arguments>
 ErrorCode GPtr_CreateObject(T*& object, Arguments&&... arguments)
 {
@@ -159,22 +161,24 @@ ErrorCode GPtr_CreateObject(T*& object, Arguments&&... arguments)
     else if constexpr (std::is_constructible_v<T, Arguments...>)
         return GUtil_New(object, std::forward<Arguments>(arguments)...);
     else
-        return GLOG_FAIL(5012);
+        return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
-// A new object with the same contents, by the class's `ErrorCode Copy(T*& copy) const`; 5012 for a class without one.
+// A new object with the same contents, by the class's `ErrorCode Copy(T*& copy) const`; ERROR_NOT_SUPPORTED for a class
+// without one.
 template <class T>
 ErrorCode GPtr_CopyObject(T& object, T*& copy)
 {
     if constexpr (requires { object.Copy(copy); })
         return object.Copy(copy);
     else
-        return GLOG_FAIL(5012);
+        return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 // Holds one reference to an object of T or of a class derived from it. A further pointer that is given the object
 // shares it, or gets a copy when the object is unshareable. Through a constant pointer the object is read; through
-// another it may be written, unless another pointer owns its lock (5017 is thrown, and 5008 by an empty pointer).
+// another it may be written, unless another pointer owns its lock (ERROR_ACCESS_DENIED is thrown, and
+// ERROR_NULL_ARGUMENT by an empty pointer).
 template <class T>
 class GPtr_SmartPointer : public GPtr_Lockable
 {
@@ -235,19 +239,19 @@ public:
 
     ErrorCode Lock() override
     {
-        if (!m_object) return GLOG_FAIL(5007);
+        if (!m_object) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
         GLOG_TRY(Base()->LockThis(this));
         return 0;
     }
     ErrorCode UnLock() override
     {
-        if (!m_object) return GLOG_FAIL(5007);
+        if (!m_object) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
         GLOG_TRY(Base()->UnLockThis(this));
         return 0;
     }
     ErrorCode IsWritable(bool& writable) const override
     {
-        if (!m_object) return GLOG_FAIL(5007);
+        if (!m_object) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
         GLOG_TRY(Base()->IsThisWritable(this, writable));
         return 0;
     }
@@ -255,16 +259,16 @@ public:
     const T* operator->() const { return &**this; }
     const T& operator*() const
     {
-        if (!m_object) throw GLOG_FAIL(5008);
+        if (!m_object) throw GLOG_FAIL(ERROR_NULL_ARGUMENT);
         return *m_object;
     }
     T* operator->() { return &**this; }
     T& operator*()
     {
-        if (!m_object) throw GLOG_FAIL(5008);
+        if (!m_object) throw GLOG_FAIL(ERROR_NULL_ARGUMENT);
         bool writable = false;
         if (const ErrorCode code = Base()->IsThisWritable(this, writable); code != 0) throw GLog_LogError(code);
-        if (!writable) throw GLOG_FAIL(5017);
+        if (!writable) throw GLOG_FAIL(ERROR_ACCESS_DENIED);
         return *m_object;
     }
 

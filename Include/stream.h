@@ -26,14 +26,15 @@ public:
 class GStream_Copier : public virtual GStream_Holder
 {
 public:
-    // Writes all that the input holds, from its very beginning; 5021 when it cannot be read, 5005 when the output
-    // fails.
+    // Writes all that the input holds, from its very beginning; ERROR_READ_FAILED when it cannot be read,
+    // ERROR_WRITE_FAILED when the output fails.
     virtual ErrorCode CopyFrom(std::istream& input)
     {
         std::iostream* output = nullptr;
         GLOG_TRY(RequireStream(output));
         return GLog_Guard([&]() -> ErrorCode {
-            if (input.fail() && !input.eof()) return GLOG_FAIL(5021); // one that was read to its end is fine
+            if (input.fail() && !input.eof())
+                return GLOG_FAIL(ERROR_READ_FAILED); // one that was read to its end is fine
             input.clear();
             input.rdbuf()->pubseekpos(0, std::ios::in);
             output->clear();
@@ -42,9 +43,9 @@ public:
                 input.read(piece.data(), piece.size());
                 read = input.gcount();
                 output->write(piece.data(), read);
-                if (output->fail()) return GLOG_FAIL(5005);
+                if (output->fail()) return GLOG_FAIL(ERROR_WRITE_FAILED);
             }
-            return input.bad() ? GLOG_FAIL(5021) : 0;
+            return input.bad() ? GLOG_FAIL(ERROR_READ_FAILED) : 0;
         });
     }
 };

@@ -4,7 +4,7 @@
 
 #include <utility>
 
-// One object on the heap, with failures as codes: 5001 without memory, or what its constructor throws.
+// One object on the heap, with failures as codes: ERROR_OUT_OF_MEMORY without memory, or what its constructor throws.
 template <class T, class... Arguments>
 ErrorCode GUtil_New(T*& object, Arguments&&... arguments)
 {

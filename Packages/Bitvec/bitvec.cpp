@@ -40,17 +40,17 @@ ErrorCode GBitvec_BitVector::GetCount(uint32_t& count) const
 
 ErrorCode GBitvec_BitVector::GetAll(std::vector<bool>&) const
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 ErrorCode GBitvec_BitVector::AppendArray(std::span<const bool>)
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 ErrorCode GBitvec_BitVector::CopyFrom(const GArray_ReadOnly<bool>&)
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 ErrorCode GBitvec_BitVector::Clone(GPtr_Object*& clone) const
@@ -81,8 +81,8 @@ ErrorCode GBitvec_BitVector::Insert(uint32_t index, const bool& value)
 
 ErrorCode GBitvec_BitVector::InsertCopies(uint32_t index, uint32_t count, const bool& value)
 {
-    if (index > m_count) return GLOG_FAIL(5029);
-    if (count == 0) return GLOG_FAIL(5500);
+    if (index > m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
+    if (count == 0) return GLOG_FAIL(ERROR_COUNT_IS_ZERO);
     const uint32_t before = m_count;
     GLOG_TRY(AppendBits(count, value));               // which sets the count of set bits right
     for (uint32_t left = before - index; left > 0;) { // the highest first: the places overlap
@@ -96,9 +96,9 @@ ErrorCode GBitvec_BitVector::InsertCopies(uint32_t index, uint32_t count, const 
 
 ErrorCode GBitvec_BitVector::Remove(uint32_t index, uint32_t count)
 {
-    if (index >= m_count) return GLOG_FAIL(5029);
-    if (count == 0) return GLOG_FAIL(5500);
-    if (count > m_count - index) return GLOG_FAIL(5029);
+    if (index >= m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
+    if (count == 0) return GLOG_FAIL(ERROR_COUNT_IS_ZERO);
+    if (count > m_count - index) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
     for (uint32_t from = index + count; from < m_count;) {
         const uint32_t piece = std::min(m_count - from, 64u);
         WriteBits(from - count, piece, ReadBits(from, piece));
@@ -118,7 +118,7 @@ ErrorCode GBitvec_BitVector::RemoveAll()
 
 ErrorCode GBitvec_BitVector::Truncate(uint32_t count)
 {
-    if (count > m_count) return GLOG_FAIL(5029);
+    if (count > m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
     CutTo(count);
     return 0;
 }
@@ -151,7 +151,7 @@ ErrorCode GBitvec_BitVector::Assign(const GBitvec_BitVector& source)
 
 ErrorCode GBitvec_BitVector::AppendBits(uint32_t count, bool value)
 {
-    if (count > UINT32_MAX - m_count) return GLOG_FAIL(5001);
+    if (count > UINT32_MAX - m_count) return GLOG_FAIL(ERROR_OUT_OF_MEMORY);
     return GLog_Guard([&]() -> ErrorCode {
         m_words.resize(WordsForBits(uint64_t{m_count} + count));
         if (value) FillBits(m_count, count, true);

@@ -6,7 +6,7 @@
 #include <utility>
 
 // A vector of bits, which serves as a set of small numbers: selected items, chosen codes, allowed characters. It is
-// an array of `bool` like any other, but for AppendArray, CopyFrom and GetAll, which answer 5012.
+// an array of `bool` like any other, but for AppendArray, CopyFrom and GetAll, which answer ERROR_NOT_SUPPORTED.
 class GBitvec_BitVector : public GArray_Array<bool>
 {
 public:
@@ -38,13 +38,13 @@ public:
 
     ErrorCode GetBit(uint32_t index, bool& value) const
     {
-        if (index >= m_count) return GLOG_FAIL(5029);
+        if (index >= m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         value = IsSet(index);
         return 0;
     }
     ErrorCode SetBit(uint32_t index, bool value)
     {
-        if (index >= m_count) return GLOG_FAIL(5029);
+        if (index >= m_count) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         uint64_t& word = m_words[index / 64];
         const uint64_t mask = uint64_t{1} << index % 64;
         if (m_counted && value != IsSet(index)) m_setCount += value ? 1 : -1;

@@ -21,14 +21,16 @@ class GSrcfld_FieldList;
 ErrorCode GBld_Build(GStatus_Reporter& reporter, GBlddef_Definition& definition, bool itemsOnly = false);
 
 // Collects the codes or periods that a source field has in the file of records into a data table, which replaces a file
-// at the path and becomes the field's code table. 5002 when it cannot be created there, 5000 for an unknown field.
+// at the path and becomes the field's code table. ERROR_CANNOT_OPEN_FILE when it cannot be created there, ERROR_FAILED
+// for an unknown field.
 ErrorCode GBld_BuildFieldTable(GStatus_Reporter& reporter, GBlddef_Definition& definition, const CString& field,
                                const std::string& path);
 
 // ---- The files of an extract ----
 
 // A free path for the data table of a field, beside the extract or definition. It stays free until the caller makes the
-// file. 5002 when nothing can be written there, nor, if that is allowed, in the folder for temporary files.
+// file. ERROR_CANNOT_OPEN_FILE when nothing can be written there, nor, if that is allowed, in the folder for temporary
+// files.
 ErrorCode GBld_MakeExtractPath(const std::string& definitionPath, const CString& field, std::string& path,
                                bool allowTemporaryFolder);
 // What a new extract and all of its data tables carry, so that none is taken for that of another.
@@ -58,12 +60,13 @@ struct GBld_RecodeEntry
 using GBld_RecodeTable = std::vector<GBld_RecodeEntry>;
 
 // Gives every record the new code of its item. The new items are sorted, numbers by their size. 6007 for a code in two
-// entries, 5000 for a record whose item no entry has.
+// entries, ERROR_FAILED for a record whose item no entry has.
 ErrorCode GBld_Recode(GStatus_Reporter& reporter, GFocal_Handle source, const std::string& definitionPath,
                       const GBld_NewField& field, GBld_RecodeTable table, bool& notesCut);
 
 // Gives every record the label of its number's band; missing numbers get an item of their own. Each band comes back
-// with its item as its value. 5000 for a number that no band holds, 5638 for a source without numbers.
+// with its item as its value. ERROR_FAILED for a number that no band holds, ERROR_NO_NUMBERS for a source without
+// numbers.
 ErrorCode GBld_Reband(GStatus_Reporter& reporter, GFocal_Handle source, const GBld_NewField& field,
                       GBndtbl_BandTable& bands);
 
@@ -95,8 +98,8 @@ using GBld_BandTableMaker = std::function<ErrorCode(const GBld_DerivedValues& va
 ErrorCode GBld_MakeEqualBands(const GBld_DerivedValues& values, GBndtbl_BandTable& bands);
 
 // Computes the formula for every record and bands the results. A result is missing when a number that the formula names
-// is, and after a division by 0. 6350 to 6367 for a wrong formula (GParse_GetErrorMessage), 5000 for one that names no
-// field, or fields of different extracts.
+// is, and after a division by 0. 6350 to 6367 for a wrong formula (GParse_GetErrorMessage), ERROR_FAILED for one that
+// names no field, or fields of different extracts.
 ErrorCode GBld_MakeDerived(GStatus_Reporter& reporter, const GBld_DerivedFieldList& inputs,
                            const GBld_BandTableMaker& makeBands, const GBld_NewField& field, GBld_DerivedSpec& spec,
                            bool& notesCut);

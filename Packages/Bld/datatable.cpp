@@ -108,7 +108,7 @@ public:
     {
         GLOG_TRY(m_cursor.Next(more, code));
         if (!more) return 0;
-        if (code >= m_isItem.size() || !m_isItem[code]) return GLOG_FAIL(8991);
+        if (code >= m_isItem.size() || !m_isItem[code]) return GLOG_FAIL(ERROR_CODE_IS_NO_ITEM);
         ++m_counts[code];
         return 0;
     }

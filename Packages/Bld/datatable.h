@@ -63,7 +63,7 @@ PBld_Runs<Value> PBld_RunsOf(GQeval_Column<Value>& column)
 
 // Numbers go first; NaN is a missing one. `unit` is what they are multiples of, 0 when that is not known.
 ErrorCode PBld_AppendNumbers(GFocal_Handle table, const PBld_Runs<double>& numbers, double unit);
-// Also tells in a field of the items how many records each has. 8991 for a code that is no item.
+// Also tells in a field of the items how many records each has. ERROR_CODE_IS_NO_ITEM for a code that is no item.
 ErrorCode PBld_AppendCodes(GFocal_Handle table, const PBld_Runs<uint32_t>& codes);
 
 inline constexpr int PBLD_MOST_DESCRIPTION = 49;

@@ -181,7 +181,7 @@ private:
         for (int32_t number = static_cast<int32_t>(m_dimensions.size()); number-- > 0;) {
             if (number == m_series) continue;
             GLOG_TRY(Open(m_dimensions[number].path, input));
-            if (selection && selection->recordCount != m_recordCount) return GLOG_FAIL(7266);
+            if (selection && selection->recordCount != m_recordCount) return GLOG_FAIL(ERROR_RECORD_COUNTS_DIFFER);
             GLOG_TRY(input->codeColumn.emplace(input->table, selection).Rewind());
             m_dimensions[number].input = input;
             GLOG_TRY(MatchPeriods(number, m_dimensions[number]));

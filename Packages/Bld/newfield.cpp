@@ -41,7 +41,7 @@ ErrorCode GBld_RecodeBase::Build(GStatus_Reporter& reporter, const GBld_NewField
     std::optional<PBld_Runs<double>> numbers;
     double unit = 1;
     GLOG_TRY(GetNumbers(numbers, unit));
-    if (numeric && !numbers) return GLOG_FAIL(5638);
+    if (numeric && !numbers) return GLOG_FAIL(ERROR_NO_NUMBERS);
 
     GBld_BuildPhases phases;
     PBld_NewTable output;

@@ -21,7 +21,7 @@ public:
     // With `itemsOnly` the dimensions that cannot grow have no say about records.
     ErrorCode Prepare(bool itemsOnly);
     bool NeedsFirstPass() const { return std::ranges::any_of(m_dimensions, &PBld_Dimension::CanGrow); }
-    // When all items are known. 5622 for more cells than a table takes.
+    // When all items are known. ERROR_TOO_MANY_CELLS for more cells than a table takes.
     ErrorCode NumberCells();
     size_t GetCellCount() const { return m_cellCount; }
     const std::vector<PBld_Dimension>& GetDimensions() const { return m_dimensions; }

@@ -68,7 +68,7 @@ ErrorCode GBld_RebandField::GetCodes(PBld_Runs<uint32_t>& codes)
     std::optional<PBld_Runs<double>> numbers;
     double unit = 1;
     GLOG_TRY(GetNumbers(numbers, unit));
-    if (!numbers) return GLOG_FAIL(5638);
+    if (!numbers) return GLOG_FAIL(ERROR_NO_NUMBERS);
     codes.count = numbers->count;
     codes.rewind = numbers->rewind;
     codes.next = [this, next = numbers->next](std::span<const uint32_t>& run) -> ErrorCode {

@@ -40,7 +40,7 @@ public:
     const std::vector<int32_t>& GetFields() const { return m_fields; }
     const Variable& Get(size_t place) const { return m_variables[place]; }
 
-    // 5001 when the machine's memory is short.
+    // ERROR_OUT_OF_MEMORY when the machine's memory is short.
     ErrorCode Allocate(uint64_t cellCount);
     // One behind the others, for the records that have no place in the table.
     uint32_t GetSpareCell() const { return m_cellCount; }

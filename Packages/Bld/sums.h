@@ -10,7 +10,7 @@ public:
     // More cells than this stand in a hash table of those that were met.
     static constexpr size_t MostInArray = 64'000'000;
 
-    // With `replace` the last value of a cell stays. 5001 when the machine's memory is short.
+    // With `replace` the last value of a cell stays. ERROR_OUT_OF_MEMORY when the machine's memory is short.
     ErrorCode Create(size_t cellCount, bool replace);
 
     void Add(int32_t number, const PBld_Value& value)
@@ -44,5 +44,5 @@ private:
     std::unordered_map<int32_t, Cell> m_met;
 };
 
-// 5001 when the machine has not so many bytes to spare.
+// ERROR_OUT_OF_MEMORY when the machine has not so many bytes to spare.
 ErrorCode PBld_CheckMemory(uint64_t bytes);

@@ -198,7 +198,7 @@ ErrorCode GBlddef_Definition::Add(std::deque<Field>& list, GBlddef_FieldKind kin
     GStr_TrimBoth(field.name);
     const CString key = Folded(field.name);
     if (m_fields.places.contains(key))
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_NAME_TAKEN, 6054, field.name));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_NAME_TAKEN, ERROR_FIELD_NAME_TAKEN, field.name));
     list.push_back(std::move(field));
     m_fields.places[key] = {kind, static_cast<int32_t>(list.size()) - 1};
     SetStructureChanged();

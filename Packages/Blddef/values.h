@@ -15,8 +15,8 @@ inline int32_t GBlddef_FieldWidth(const GBlddef_SourceField& field)
                                           : field.length;
 }
 
-// 5000, with a message, for a field of more than 254 bytes and for one that does not lie within the data of a record.
-// A field without bytes fits.
+// ERROR_FAILED, with a message, for a field of more than 254 bytes and for one that does not lie within the data of a
+// record. A field without bytes fits.
 ErrorCode GBlddef_CheckFieldFits(const GBlddef_SourceField& field, size_t dataLength);
 
 // Of a field that fits.
@@ -31,11 +31,12 @@ double GBlddef_ParseNumber(std::string_view text);
 // Blanks, a sign and digits.
 int64_t GBlddef_ParseInteger(std::string_view text);
 
-// The bytes of a field as a number. 5000 for texts and dates, 6050 for the other types that are no numbers in a record.
+// The bytes of a field as a number. ERROR_FAILED for texts and dates, 6050 for the other types that are no numbers in a
+// record.
 ErrorCode GBlddef_ReadNumber(uint32_t dataType, std::string_view bytes, int32_t decimals, double& value);
 
 // The value of a field that fits, as a code: numbers written plainly, no blanks at the end, in the character set of
-// Windows. 5000 for GDT_COUNTS and GDT_CODED.
+// Windows. ERROR_FAILED for GDT_COUNTS and GDT_CODED.
 ErrorCode GBlddef_ValueText(const GBlddef_SourceField& field, std::string_view bytes, bool oem, CString& text);
 
 // The missing value that the bytes of a field stand for, or 0.

@@ -53,7 +53,7 @@ GBlddef_Definition* GBlddef_Of(GZview_View& view)
 ErrorCode GBlddef_Get(GZview_View& view, GBlddef_Definition*& definition)
 {
     definition = GBlddef_Of(view);
-    return definition ? 0 : GLOG_FAIL(7009);
+    return definition ? 0 : GLOG_FAIL(ERROR_NO_BUILD_DEFINITION);
 }
 
 ErrorCode GBlddef_Attach(GZview_View& view, std::unique_ptr<GBlddef_Definition> definition)
@@ -67,7 +67,7 @@ ErrorCode GBlddef_Attach(GZview_View& view, std::unique_ptr<GBlddef_Definition> 
 ErrorCode GBlddef_AttachExtract(GZview_View& view, const std::string& path)
 {
     return GLog_Guard([&]() -> ErrorCode {
-        if (view.GetLinkedDefinition()) return GLOG_FAIL(7012);
+        if (view.GetLinkedDefinition()) return GLOG_FAIL(ERROR_HAS_BUILD_DEFINITION);
         auto definition = std::make_unique<GBlddef_Definition>(view.GetTable());
         GLOG_TRY(GLdqvx_ReadExtract(path, *definition));
         GLOG_TRY(PrepareForExtract(view.GetTable(), *definition));

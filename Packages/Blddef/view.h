@@ -8,10 +8,10 @@ class GZview_View;
 
 // Null when the view has none. The path of its table, and whether that is temporary, are brought up to date.
 GBlddef_Definition* GBlddef_Of(GZview_View& view);
-// The same for those who cannot do without: 7009.
+// The same for those who cannot do without: ERROR_NO_BUILD_DEFINITION.
 ErrorCode GBlddef_Get(GZview_View& view, GBlddef_Definition*& definition);
 
-// Gives the view a definition that was read, or else an empty one. 7012 when it has one.
+// Gives the view a definition that was read, or else an empty one. ERROR_HAS_BUILD_DEFINITION when it has one.
 ErrorCode GBlddef_Attach(GZview_View& view, std::unique_ptr<GBlddef_Definition> definition = nullptr);
 // Gives the view of a new table the definition of an extract. The table gets the extract's languages, and its empty
 // cells are missing. After a failure the view has no definition.
@@ -31,8 +31,9 @@ ErrorCode GBlddef_IsNameUsed(const GBlddef_Definition& definition, const CString
 
 // Lets the view of an extract begin again with an empty table, made under the path. The definition keeps its source
 // fields, weight and query. The old table is closed, and deleted if wanted; when the new one cannot be made, nothing
-// has changed. 5000 for the definition of anything but an extract.
+// has changed. ERROR_FAILED for the definition of anything but an extract.
 ErrorCode GBlddef_OpenBuildTable(GZview_View& view, const std::string& path, bool deleteOld);
 
-// GBlddef_MapGroupingToDimension through the view, which shows the new items. 5000 for a name that is no grouping.
+// GBlddef_MapGroupingToDimension through the view, which shows the new items. ERROR_FAILED for a name that is no
+// grouping.
 ErrorCode GBlddef_AddGroupingItems(GZview_View& view, int32_t dimension, const CString& grouping);

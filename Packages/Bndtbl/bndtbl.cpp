@@ -21,7 +21,7 @@ ErrorCode BeginAt(GLabelledBand& band, const GBandCut<double>& cut)
 
 ErrorCode GContiguousBandTable::Add(const GLabelledBand& band, uint32_t& id)
 {
-    if (band.IsMissing()) return GLOG_FAIL(6810);
+    if (band.IsMissing()) return GLOG_FAIL(ERROR_INVALID_BAND);
     return GLog_Guard([&]() -> ErrorCode {
         // Whatever could fail comes first, so that the table is never left with a gap.
         GLabelledBand added(band);
@@ -92,7 +92,7 @@ ErrorCode GContiguousBandTable::SetValue(uint32_t id, int32_t value)
 ErrorCode GContiguousBandTable::FindPlace(uint32_t id, size_t& place) const
 {
     const Entry* const entry = FindBand(id);
-    if (!entry) return GLOG_FAIL(5831);
+    if (!entry) return GLOG_FAIL(ERROR_NO_SUCH_BAND);
     place = entry - m_entries.data();
     return 0;
 }
@@ -120,7 +120,7 @@ ErrorCode GBndtbl_BandTable::MakeEqualBands(bool fractions, uint32_t recordCount
         // About two bands for each threefold of the records.
         const double wanted = recordCount <= 1 ? 1 : std::trunc(2 * std::log(recordCount) / std::log(3));
         const double least = (high - low) / wanted;
-        if (!(least > 0) || !std::isfinite(least)) return GLOG_FAIL(5000);
+        if (!(least > 0) || !std::isfinite(least)) return GLOG_FAIL(ERROR_FAILED);
         width = RoundWidth(least);
         if (!fractions) width = std::max(width, 1.0);
         start = std::floor(low / width) * width;

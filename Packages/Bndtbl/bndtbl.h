@@ -8,8 +8,8 @@ class GContiguousBandTable : public GBandTable<GLabelledBand>
 {
 public:
     // The new band takes its numbers from those that hold them: they are cut, split in two (both keep their label) or
-    // removed. One that would leave a gap stretches its neighbour up to it. 6810 for the band of missing values, which
-    // holds no number.
+    // removed. One that would leave a gap stretches its neighbour up to it. ERROR_INVALID_BAND for the band of missing
+    // values, which holds no number.
     ErrorCode Add(const GLabelledBand& band, uint32_t& id) override;
     // The numbers go to the band before, else to the one behind. 6811, and nothing changes, when they would reach it
     // without a bound.
@@ -28,6 +28,6 @@ class GBndtbl_BandTable : public GContiguousBandTable
 {
 public:
     // Adds bands of one round width that cover the values of so many records, labelled 0, 1, 2 and so on; the last one
-    // has no end. Without fractions they are at least 1 wide. 5000 when the values have no range.
+    // has no end. Without fractions they are at least 1 wide. ERROR_FAILED when the values have no range.
     ErrorCode MakeEqualBands(bool fractions, uint32_t recordCount, double low, double high);
 };

@@ -94,7 +94,7 @@ private:
 GCfgfl_ConfigFile::~GCfgfl_ConfigFile()
 {
     if (!m_open) return;
-    GLOG_FAIL(5770);
+    GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     Close();
 }
 
@@ -110,21 +110,21 @@ ErrorCode GCfgfl_ConfigFile::Start(const std::string& path, SystemError opened, 
 
 ErrorCode GCfgfl_ConfigFile::Create(const std::string& path)
 {
-    if (m_open) return GLOG_FAIL(5770);
+    if (m_open) return GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     GLOG_TRY(Start(path, m_hold.CreateNew(path, File::Share::Read), false));
     return 0;
 }
 
 ErrorCode GCfgfl_ConfigFile::OpenRead(const std::string& path)
 {
-    if (m_open) return GLOG_FAIL(5770);
+    if (m_open) return GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     GLOG_TRY(Start(path, m_hold.Open(path, File::Access::Read, File::Share::Read), true));
     return 0;
 }
 
 ErrorCode GCfgfl_ConfigFile::Open(const std::string& path, bool keepContents)
 {
-    if (m_open) return GLOG_FAIL(5770);
+    if (m_open) return GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     GLOG_TRY(Start(path, m_hold.Open(path, File::Access::Update, File::Share::Read), false));
     if (keepContents) return 0;
     m_text.Clear();
@@ -136,7 +136,7 @@ ErrorCode GCfgfl_ConfigFile::Open(const std::string& path, bool keepContents)
 
 ErrorCode GCfgfl_ConfigFile::Close()
 {
-    if (!m_open) return GLOG_FAIL(5771);
+    if (!m_open) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
     const ErrorCode written = m_changed ? Write() : 0;
     m_open = false;
     m_text.Clear();
@@ -148,8 +148,8 @@ ErrorCode GCfgfl_ConfigFile::Close()
 
 ErrorCode GCfgfl_ConfigFile::Flush()
 {
-    if (!m_open) return GLOG_FAIL(5771);
-    if (m_readOnly) return GLOG_FAIL(5017);
+    if (!m_open) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
+    if (m_readOnly) return GLOG_FAIL(ERROR_ACCESS_DENIED);
     if (m_changed) GLOG_TRY(Write());
     return 0;
 }
@@ -174,8 +174,8 @@ ErrorCode GCfgfl_ConfigFile::Write()
 
 ErrorCode GCfgfl_ConfigFile::Delete()
 {
-    if (!m_open) return GLOG_FAIL(5771);
-    if (m_readOnly) return GLOG_FAIL(5017);
+    if (!m_open) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
+    if (m_readOnly) return GLOG_FAIL(ERROR_ACCESS_DENIED);
     m_hold.Discard();
     m_open = m_changed = false;
     GLOG_TRY(GFile_ErrorToCode(RemoveFile(m_path)));
@@ -191,7 +191,7 @@ ErrorCode GCfgfl_ConfigFile::GetFileName(std::string& path) const
 
 ErrorCode GCfgfl_ConfigFile::Load()
 {
-    if (!m_open) return GLOG_FAIL(5771);
+    if (!m_open) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
     if (m_loaded) return 0;
     return GLog_Guard([&]() -> ErrorCode {
         uint64_t length = 0;
@@ -218,7 +218,7 @@ void GCfgfl_ConfigFile::Parse(std::string_view bytes)
         SectionedText::Entry entry;
         do {
             if (bytes.empty()) {
-                m_bad = {5000, entry.lines.back()}; // it was to go on
+                m_bad = {ERROR_FAILED, entry.lines.back()}; // it was to go on
                 return;
             }
             const size_t end = bytes.find(m_lineEnd);
@@ -280,7 +280,7 @@ ErrorCode GCfgfl_ConfigFile::Find(const CString& section, SectionedText::Section
 ErrorCode GCfgfl_ConfigFile::FindExisting(const CString& section, SectionedText::Section*& found)
 {
     GLOG_TRY(Find(section, found));
-    return found ? 0 : GLOG_FAIL(5731);
+    return found ? 0 : GLOG_FAIL(ERROR_NO_SUCH_SECTION);
 }
 
 ErrorCode GCfgfl_ConfigFile::FindValue(const CString& section, const CString& key, bool& found, CString& value)
@@ -308,8 +308,8 @@ ErrorCode GCfgfl_ConfigFile::GetRequiredValue(const CString& section, const CStr
 {
     bool found = false;
     const ErrorCode code = FindValue(section, key, found, value);
-    if (code != 5731) GLOG_TRY(code);
-    return found ? 0 : GLOG_FAIL(5732);
+    if (code != ERROR_NO_SUCH_SECTION) GLOG_TRY(code);
+    return found ? 0 : GLOG_FAIL(ERROR_NO_SUCH_SETTING);
 }
 
 ErrorCode GCfgfl_ConfigFile::HasKey(const CString& section, const CString& key, bool& found)
@@ -358,8 +358,8 @@ ErrorCode GCfgfl_ConfigFile::ForEachSection(SectionVisitor visit, bool& stop)
 
 ErrorCode GCfgfl_ConfigFile::BeginChange()
 {
-    if (!m_open) return GLOG_FAIL(5771);
-    if (m_readOnly) return GLOG_FAIL(5017);
+    if (!m_open) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
+    if (m_readOnly) return GLOG_FAIL(ERROR_ACCESS_DENIED);
     if (m_walks > 0) return GLOG_FAIL(5730);
     GLOG_TRY(Load());
     GLOG_TRY(ReadOn()); // what cannot be read cannot be written again

@@ -24,8 +24,8 @@ public:
     GCfgfl_ConfigFile() = default;
     ~GCfgfl_ConfigFile() override;
 
-    ErrorCode Create(const std::string& path);   // 5010 when the file exists
-    ErrorCode OpenRead(const std::string& path); // changes answer 5017
+    ErrorCode Create(const std::string& path);   // ERROR_FILE_EXISTS when the file exists
+    ErrorCode OpenRead(const std::string& path); // changes answer ERROR_ACCESS_DENIED
     ErrorCode Open(const std::string& path, bool keepContents = true);
 
     ErrorCode Delete() override;
@@ -38,12 +38,12 @@ public:
     bool IsReadable() const override { return m_open; }
     bool IsWritable() const override { return m_open && !m_readOnly; }
 
-    // 5731 when the section is missing.
+    // ERROR_NO_SUCH_SECTION when the section is missing.
     ErrorCode FindValue(const CString& section, const CString& key, bool& found, CString& value);
     ErrorCode GetValue(const CString& section, const CString& key, const CString& defaultValue, CString& value);
     ErrorCode HasKey(const CString& section, const CString& key, bool& found);
     ErrorCode ForEachKey(const CString& section, KeyVisitor visit, bool& stop);
-    // 5732 when the key or the section is missing.
+    // ERROR_NO_SUCH_SETTING when the key or the section is missing.
     ErrorCode GetRequiredValue(const CString& section, const CString& key, CString& value);
 
     ErrorCode FindSection(const CString& section, bool& found);
@@ -51,7 +51,7 @@ public:
 
     // Adds what is missing. 5730 during a walk, 5733 to 5735 for a section, key or value that would not read back.
     ErrorCode SetValue(const CString& section, const CString& key, const CString& value);
-    ErrorCode RemoveSection(const CString& section); // 5731 when it is missing
+    ErrorCode RemoveSection(const CString& section); // ERROR_NO_SUCH_SECTION when it is missing
 
 private:
     // A place that cannot be read ends the text for every reader.

@@ -53,7 +53,7 @@ ErrorCode GCtrans_Convert(CString& text, GCtrans_Set from, GCtrans_Set to)
 {
     if (from == to) return 0;
     const bool toAnsi = from == GCtrans_Set::Oem && to == GCtrans_Set::Ansi;
-    if (!toAnsi && !(from == GCtrans_Set::Ansi && to == GCtrans_Set::Oem)) return GLOG_FAIL(5012);
+    if (!toAnsi && !(from == GCtrans_Set::Ansi && to == GCtrans_Set::Oem)) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     for (int i = 0; i < text.GetLength(); ++i) {
         const auto c = static_cast<uint8_t>(text[i]);
         text.SetAt(i, static_cast<char>(toAnsi ? ToAnsi(c) : ToOem(c)));

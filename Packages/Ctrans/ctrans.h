@@ -10,7 +10,8 @@ enum class GCtrans_Set
     Oem = 1
 };
 
-// Converts in place; a character without an equal becomes a similar one. 5012 for sets that are not known.
+// Converts in place; a character without an equal becomes a similar one. ERROR_NOT_SUPPORTED for sets that are not
+// known.
 ErrorCode GCtrans_Convert(CString& text, GCtrans_Set from, GCtrans_Set to);
 // From the set of DOS to that of Windows.
 CString GCtrans_Translate(CString text);

@@ -19,7 +19,7 @@ void GDate_Date::Set(int32_t year, int32_t month, int32_t day, int32_t hour, int
 ErrorCode GDate_Date::SetFromTime(std::time_t time, bool local)
 {
     std::tm fields{};
-    if (!(local ? localtime_r(&time, &fields) : gmtime_r(&time, &fields))) return GLOG_FAIL(5000);
+    if (!(local ? localtime_r(&time, &fields) : gmtime_r(&time, &fields))) return GLOG_FAIL(ERROR_FAILED);
     Set(fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday, fields.tm_hour, fields.tm_min, fields.tm_sec,
         local ? 0 : 1);
     return 0;
@@ -50,7 +50,7 @@ CString GDate_Date::Format() const
 
 bool GDate_Date::IsLater(const GDate_Date& other) const
 {
-    if (m_kind != other.m_kind) GLOG_FAIL(5000);
+    if (m_kind != other.m_kind) GLOG_FAIL(ERROR_FAILED);
     const auto fields = [](const GDate_Date& date) {
         return std::tie(date.m_year, date.m_month, date.m_day, date.m_hour, date.m_minute, date.m_second);
     };

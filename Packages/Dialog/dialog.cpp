@@ -31,11 +31,11 @@ ErrorCode GDialog_Dialog::DoModal()
     GLOG_TRY(m_ids.GetId(id));
     GHelp_Context help;
     GLOG_TRY(help.Push(m_ids.GetHelpId().value_or(id)));
-    m_endCode = 5000;
+    m_endCode = ERROR_FAILED;
     const int end = CDialog::DoModal();
     const ErrorCode popped = help.Pop();
     if (end == IDCANCEL) return ERROR_CANCELLED;
-    if (end != IDOK) return GLOG_FAIL(end == EndedWithCode ? m_endCode : 5000);
+    if (end != IDOK) return GLOG_FAIL(end == EndedWithCode ? m_endCode : ERROR_FAILED);
     return popped;
 }
 
@@ -100,7 +100,7 @@ ErrorCode GDialog_PropertySheet::DoModal()
     const int end = CPropertySheet::DoModal();
     const ErrorCode popped = help.Pop();
     if (end == IDCANCEL) return ERROR_CANCELLED;
-    return end == IDOK ? popped : GLOG_FAIL(5000);
+    return end == IDOK ? popped : GLOG_FAIL(ERROR_FAILED);
 }
 
 const CMessageMap& GDialog_PropertySheet::Messages() const

@@ -8,7 +8,7 @@ GDllist_Node::~GDllist_Node()
 
 ErrorCode GDllist_Node::GetNeighbour(GDllist_Node* neighbour, bool& found, GDllist_Node*& node) const
 {
-    if (!m_linked) return GLOG_FAIL(6900);
+    if (!m_linked) return GLOG_FAIL(ERROR_NO_LIST_NODE);
     found = neighbour != nullptr;
     if (found) node = neighbour;
     return 0;
@@ -16,7 +16,7 @@ ErrorCode GDllist_Node::GetNeighbour(GDllist_Node* neighbour, bool& found, GDlli
 
 ErrorCode GDllist_Node::GetList(GDllist_List*& list) const
 {
-    if (!m_linked) return GLOG_FAIL(6900);
+    if (!m_linked) return GLOG_FAIL(ERROR_NO_LIST_NODE);
     list = m_list;
     return 0;
 }
@@ -35,7 +35,7 @@ ErrorCode GDllist_Node::Link(GDllist_Node* previous, GDllist_Node* next)
 {
     const GDllist_Node* beside = previous ? previous : next;
     if (beside == this) return 0;
-    if (beside && (!beside->m_linked || beside->m_list != m_list)) return GLOG_FAIL(6900);
+    if (beside && (!beside->m_linked || beside->m_list != m_list)) return GLOG_FAIL(ERROR_NO_LIST_NODE);
 
     if (m_linked)
         Unlink(); // and the list's reference stays
@@ -67,7 +67,7 @@ ErrorCode GDllist_Node::DropReference()
 
 ErrorCode GDllist_RemoveNode(GDllist_Node* node)
 {
-    if (!node->m_linked) return GLOG_FAIL(6900);
+    if (!node->m_linked) return GLOG_FAIL(ERROR_NO_LIST_NODE);
     node->Unlink();
     GLOG_TRY(node->DropReference());
     return 0;
@@ -123,7 +123,7 @@ ErrorCode GDllist_NodeRef::Release()
 
 ErrorCode GDllist_NodeRef::Remove()
 {
-    if (!m_node) return GLOG_FAIL(6900);
+    if (!m_node) return GLOG_FAIL(ERROR_NO_LIST_NODE);
     GLOG_TRY(GDllist_RemoveNode(m_node));
     return Release();
 }

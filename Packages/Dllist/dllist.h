@@ -7,7 +7,7 @@
 // The part of the doubly linked lists that knows nothing of their values; Include/dllist.h adds those. A node counts
 // who refers to it, the list that it is linked into and every GDllist_NodeRef, and goes with the last of them. So a
 // reference stays good after its node has left the list, even when the list itself is gone; only moving on from there
-// answers 6900.
+// answers ERROR_NO_LIST_NODE.
 
 class GDllist_List;
 
@@ -19,10 +19,10 @@ public:
     GDllist_Node& operator=(const GDllist_Node&) = delete;
     virtual ~GDllist_Node();
 
-    // `found` is false at the end; 6900 when the node is in no list.
+    // `found` is false at the end; ERROR_NO_LIST_NODE when the node is in no list.
     ErrorCode GetNext(bool& found, GDllist_Node*& node) const { return GetNeighbour(m_next, found, node); }
     ErrorCode GetPrevious(bool& found, GDllist_Node*& node) const { return GetNeighbour(m_previous, found, node); }
-    // The list that the node is linked into; 6900 when there is none.
+    // The list that the node is linked into; ERROR_NO_LIST_NODE when there is none.
     ErrorCode GetList(GDllist_List*& list) const;
 
     // Put the node into its list beside the given node, or at the end when there is none. A node that is in the list
@@ -48,7 +48,8 @@ private:
     uint32_t m_references = 0;
 };
 
-// Takes a node out of its list; it is deleted unless somebody else refers to it. 6900 when it is in no list.
+// Takes a node out of its list; it is deleted unless somebody else refers to it. ERROR_NO_LIST_NODE when it is in no
+// list.
 ErrorCode GDllist_RemoveNode(GDllist_Node* node);
 
 class GDllist_List
@@ -93,7 +94,7 @@ public:
 
     ErrorCode Attach(GDllist_Node* node);
     ErrorCode Release();
-    // Takes the node out of its list and lets it go; 6900 for an empty reference.
+    // Takes the node out of its list and lets it go; ERROR_NO_LIST_NODE for an empty reference.
     ErrorCode Remove();
     explicit operator bool() const { return m_node != nullptr; }
 

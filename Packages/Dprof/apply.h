@@ -7,7 +7,7 @@ class GZview_View;
 // What profiles do to a dimension of a view.
 
 // The view's items that have the selection's codes. Periods are known by their labels in English or in the view's
-// language; 7011 when none is found and some label is not one of the periodicity that is shown.
+// language; ERROR_OTHER_PERIODICITY when none is found and some label is not one of the periodicity that is shown.
 ErrorCode GDprof_FindItems(const GZview_View& view, int32_t dimension, const GDprof_Selection& selection,
                            std::vector<int32_t>& items);
 

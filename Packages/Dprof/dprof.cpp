@@ -100,7 +100,7 @@ ErrorCode GDprofi_ImportedSelection::LoadFromFile(const std::string& path)
 ErrorCode GDprof_Profile::GetDimensionName(CString& name)
 {
     const ErrorCode code = GetRequiredValue(Summary, DimensionKey, name);
-    return code == 5732 ? GLOG_FAIL(6210) : code;
+    return code == ERROR_NO_SUCH_SETTING ? GLOG_FAIL(6210) : code;
 }
 
 ErrorCode GDprof_Profile::SetDimensionName(const CString& name)

@@ -26,7 +26,7 @@ public:
     ErrorCode SetName(const CString& name); // 6217 for one that is too long, as for a description
     const CString& GetDimensionName() const { return m_dimensionName; }
     void SetDimensionName(const CString& name) { m_dimensionName = name; }
-    // Language 0 is English; 6430 for an unknown one.
+    // Language 0 is English; ERROR_NO_SUCH_LANGUAGE for an unknown one.
     ErrorCode GetDescription(CString& text, GLang_ID language) const;
     ErrorCode SetDescription(const CString& text, GLang_ID language);
 
@@ -34,7 +34,7 @@ public:
     const std::vector<CString>& GetCodes() const { return m_codes; }
     bool HasCode(const CString& code) const { return m_known.contains(code); }
     ErrorCode AddCode(const CString& code); // 6215 for one that it has
-    // All or, when one would come twice, none: 5000 with a message.
+    // All or, when one would come twice, none: ERROR_FAILED with a message.
     ErrorCode AddCodes(std::span<const CString> codes);
 
 private:

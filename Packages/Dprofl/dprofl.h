@@ -16,7 +16,8 @@ struct GDprofl_Choice
     GDprof_Selection selection;           // of several profiles it has the codes alone
     std::vector<std::string> definitions; // the tables whose groups the user wants too
 };
-// Lists the profiles of a file, to be chosen or deleted; with the last one the file goes too. 6242 without the file.
+// Lists the profiles of a file, to be chosen or deleted; with the last one the file goes too. ERROR_NO_SUCH_PATH
+// without the file.
 ErrorCode GDprofl_ChooseSelections(const std::string& path, GLang_ID language, GDprofl_Choice& choice);
 
 struct GDprofs_Naming

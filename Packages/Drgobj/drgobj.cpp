@@ -117,7 +117,7 @@ const CMessage<LRESULT(WPARAM, LPARAM)> GDrgobj_Message::NonClient = RegisterWin
 
 GDrgobj_Manager::~GDrgobj_Manager()
 {
-    if (IsDragging()) GLog_LogError(5000);
+    if (IsDragging()) GLog_LogError(ERROR_FAILED);
 }
 
 ErrorCode GDrgobj_Manager::BeginDrag(CWnd* source, const GDrgobj_Object& object)
@@ -125,7 +125,7 @@ ErrorCode GDrgobj_Manager::BeginDrag(CWnd* source, const GDrgobj_Object& object)
     if (IsDragging()) return GLOG_FAIL(5822);
     GDrgobj_Object::Kind kind;
     GLOG_TRY(object.GetKind(kind));
-    if (!source) return GLOG_FAIL(5000);
+    if (!source) return GLOG_FAIL(ERROR_FAILED);
     m_source = source->Guard();
     m_object = &object;
     return 0;
@@ -134,7 +134,7 @@ ErrorCode GDrgobj_Manager::BeginDrag(CWnd* source, const GDrgobj_Object& object)
 ErrorCode GDrgobj_Manager::CheckSource(const CWnd* source) const
 {
     if (!IsDragging()) return GLOG_FAIL(5821);
-    if (!source || m_source.Get() != source) return GLOG_FAIL(5000);
+    if (!source || m_source.Get() != source) return GLOG_FAIL(ERROR_FAILED);
     return 0;
 }
 

@@ -86,7 +86,7 @@ public:
 
     // The caller captures the mouse next. 5822 while another drag is under way, 5820 for an object without a kind.
     ErrorCode BeginDrag(CWnd* source, const GDrgobj_Object& object);
-    // The others are for the source alone (5000) and only during a drag (5821).
+    // The others are for the source alone (ERROR_FAILED) and only during a drag (5821).
     ErrorCode MouseMove(const CWnd* source, GDrgobj_Cursor& cursor);
     // These end the drag whatever happens. The result is what the window under the pointer did.
     ErrorCode ButtonUp(const CWnd* source, GDrgobj_Cursor& result);

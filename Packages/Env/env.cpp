@@ -46,7 +46,7 @@ ErrorCode GEnv_Initialize()
     return GLog_Guard([&]() -> ErrorCode {
         Environment& process = Process();
         const std::string& folder = Path::ProgramFolder();
-        if (folder.empty()) return GLOG_FAIL(5000);
+        if (folder.empty()) return GLOG_FAIL(ERROR_FAILED);
         process.programFolder = folder == "/" ? folder : folder + '/';
         process.initialised = true;
         GLOG_TRY(GEnv_ReadIntlChar("sDecimal", '.', process.decimalSeparator));
@@ -57,7 +57,7 @@ ErrorCode GEnv_Initialize()
 
 ErrorCode GEnv_ReadIntlChar(std::string_view key, char defaultValue, char& value)
 {
-    if (!Process().initialised) return GLOG_FAIL(5007);
+    if (!Process().initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     CString text = Settings::GetRegional(key, {&defaultValue, 1});
     if (text.GetLength() != 1) GStr_TrimBoth(text);
     value = text.IsEmpty() ? ' ' : text[0];
@@ -66,14 +66,14 @@ ErrorCode GEnv_ReadIntlChar(std::string_view key, char defaultValue, char& value
 
 ErrorCode GEnv_GetDecimalSeparator(char& separator)
 {
-    if (!Process().initialised) return GLOG_FAIL(5007);
+    if (!Process().initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     separator = Process().decimalSeparator;
     return 0;
 }
 
 ErrorCode GEnv_GetThousandSeparator(char& separator)
 {
-    if (!Process().initialised) return GLOG_FAIL(5007);
+    if (!Process().initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     separator = Process().thousandSeparator;
     return 0;
 }
@@ -86,28 +86,28 @@ ErrorCode GEnv_GetListSeparator(char& separator)
 
 ErrorCode GEnv_GetModuleDirectory(std::string& folder)
 {
-    if (!Process().initialised) return GLOG_FAIL(5007);
+    if (!Process().initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     folder = Process().programFolder;
     return 0;
 }
 
 ErrorCode GEnv_GetProcessId(uint32_t& id)
 {
-    if (!Process().initialised) return GLOG_FAIL(5007);
+    if (!Process().initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     id = static_cast<uint32_t>(getpid());
     return 0;
 }
 
 ErrorCode GEnv_GetAvailableMemory(uint64_t& bytes)
 {
-    if (!Process().initialised) return GLOG_FAIL(5007);
+    if (!Process().initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     bytes = std::max(Memory("MemAvailable"), Memory("MemTotal") / 2) * 1024;
     return 0;
 }
 
 ErrorCode GEnv_GetVariable(const std::string& name, std::string& value, bool& found)
 {
-    if (!Process().initialised) return GLOG_FAIL(5007);
+    if (!Process().initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     CString text;
     GLOG_TRY(GEnv_VariableMap().Lookup(name, text, found));
     found = !text.IsEmpty();
@@ -122,7 +122,7 @@ const GErrmsg_MessageProvider& GEnv_GetMessageProvider()
 
 ErrorCode GEnv_SetMessageProvider(std::shared_ptr<const GErrmsg_MessageProvider> provider)
 {
-    if (!provider) return GLOG_FAIL(5008);
+    if (!provider) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
     if (Process().providerInstalled) return GLOG_FAIL(6991);
     Process().provider = std::move(provider);
     Process().providerInstalled = true;

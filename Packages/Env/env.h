@@ -9,8 +9,8 @@
 
 class GErrmsg_MessageProvider;
 
-// What the program knows of the process that it runs in. All but the message provider answer 5007 before
-// GEnv_Initialize, which may be called again: the separators of numbers are read anew then.
+// What the program knows of the process that it runs in. All but the message provider answer ERROR_NOT_INITIALIZED
+// before GEnv_Initialize, which may be called again: the separators of numbers are read anew then.
 ErrorCode GEnv_Initialize();
 
 // One character of the user's regional settings: sDecimal, sThousand or sList.

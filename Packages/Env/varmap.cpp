@@ -44,14 +44,14 @@ ErrorCode GEnv_VariableMap::Lookup(const CString& name, CString& value, bool& fo
 
 ErrorCode GEnv_VariableMap::SetAt(const CString& name, const CString& value)
 {
-    if (setenv(name.c_str(), value.c_str(), 1) != 0) return GLOG_FAIL(5000);
+    if (setenv(name.c_str(), value.c_str(), 1) != 0) return GLOG_FAIL(ERROR_FAILED);
     if (value.IsEmpty()) m_setEmpty.insert(name);
     return 0;
 }
 
 ErrorCode GEnv_VariableMap::RemoveKey(const CString& name)
 {
-    return unsetenv(name.c_str()) == 0 ? 0 : GLOG_FAIL(5000);
+    return unsetenv(name.c_str()) == 0 ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode GEnv_VariableMap::RemoveAll()
@@ -76,7 +76,7 @@ ErrorCode GEnv_VariableMap::UpdateEach(const Callback& callback, bool& stopped)
     for (const Entry& old : Variables()) {
         Entry entry = old;
         GLOG_TRY(callback.Update(entry, stopped));
-        if (entry.first != old.first) return GLOG_FAIL(9291);
+        if (entry.first != old.first) return GLOG_FAIL(ERROR_KEY_CHANGED);
         if (entry.second != old.second) GLOG_TRY(SetAt(entry.first, entry.second));
         if (stopped) break;
     }

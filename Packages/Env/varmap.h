@@ -14,7 +14,7 @@ public:
 
     ErrorCode GetCount(uint32_t& count) const override;
     ErrorCode Lookup(const CString& name, CString& value, bool& found) const override;
-    ErrorCode SetAt(const CString& name, const CString& value) override; // 5000 for what cannot be a name
+    ErrorCode SetAt(const CString& name, const CString& value) override; // ERROR_FAILED for what cannot be a name
     ErrorCode RemoveKey(const CString& name) override;
     ErrorCode RemoveAll() override; // the process keeps its variables
     ErrorCode ForEach(const Callback& callback, bool& stopped) const override;

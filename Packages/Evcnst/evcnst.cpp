@@ -3,7 +3,7 @@
 ErrorCode GEvcnst_Evaluator::Prepare(GRecnst_Tree expression, GEvcnst_ValueSource& source)
 {
     m_source = nullptr;
-    if (!expression) return GLOG_FAIL(5008);
+    if (!expression) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
     return GLog_Guard([&]() -> ErrorCode {
         m_plan = PEvcnst_MakePlan(*expression);
         m_fields.clear();
@@ -17,7 +17,7 @@ ErrorCode GEvcnst_Evaluator::Prepare(GRecnst_Tree expression, GEvcnst_ValueSourc
 
 ErrorCode GEvcnst_Evaluator::Evaluate(bool& holds)
 {
-    if (!m_source) return GLOG_FAIL(5007);
+    if (!m_source) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     ++m_record;
     uint32_t at = m_plan.first;
     while (at != PEVCNST_HOLDS && at != PEVCNST_FAILS) {

@@ -29,9 +29,10 @@ public:
 class GEvcnst_Evaluator
 {
 public:
-    // Takes the expression over; 5008 when there is none. The source must outlive the evaluations.
+    // Takes the expression over; ERROR_NULL_ARGUMENT when there is none. The source must outlive the evaluations.
     ErrorCode Prepare(GRecnst_Tree expression, GEvcnst_ValueSource& source);
-    // 5007 when nothing is prepared, 5740 when the source gives a number for a code or the other way round.
+    // ERROR_NOT_INITIALIZED when nothing is prepared, 5740 when the source gives a number for a code or the other way
+    // round.
     ErrorCode Evaluate(bool& holds);
 
 private:

@@ -18,7 +18,7 @@ struct GExpext_Records
 {
     GBlddef_Definition& definition;
     GSrcfld_FieldList& fields;   // attached to the definition
-    std::vector<int32_t> chosen; // of that list, in the order of the columns; 5000 for none
+    std::vector<int32_t> chosen; // of that list, in the order of the columns; ERROR_FAILED for none
     bool useQuery = false;       // only the records that the definition's query selects
     GLang_ID language = GLANG_NEUTRAL;
 };
@@ -33,7 +33,7 @@ ErrorCode GExpext_WriteSpss(const std::string& syntaxPath, const std::string& da
 ErrorCode GExpext_WriteSas(const std::string& programPath, const std::string& dataPath, const GExpext_Records& records,
                            GStatus_Reporter& reporter);
 
-// dBase III, in the character set of DOS. `namesChanged` tells that fields were numbered to keep them apart. 5000 for
-// more fields or longer records than the format takes.
+// dBase III, in the character set of DOS. `namesChanged` tells that fields were numbered to keep them apart.
+// ERROR_FAILED for more fields or longer records than the format takes.
 ErrorCode GExpext_WriteDbase(const std::string& path, const GExpext_Records& records, GStatus_Reporter& reporter,
                              bool& namesChanged);

@@ -11,7 +11,7 @@
 ErrorCode GFildlg_DialogIds::SetTitleId(uint32_t id)
 {
     CString title;
-    if (GLangm_LoadString(id, title) != 0) return GLOG_FAIL(5000);
+    if (GLangm_LoadString(id, title) != 0) return GLOG_FAIL(ERROR_FAILED);
     m_titleId = id;
     return 0;
 }
@@ -55,7 +55,7 @@ void GFildlg_FileDialog::SetDefaultExtension(std::string_view extension)
 
 ErrorCode GFildlg_FileDialog::GetSelectedType(int32_t& type) const
 {
-    return m_filters.GetTypeAt(m_filter, type) == 0 ? 0 : GLOG_FAIL(5000);
+    return m_filters.GetTypeAt(m_filter, type) == 0 ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode GFildlg_FileDialog::EndsAsOfferedType(const std::string& path, bool& isOffered) const
@@ -98,14 +98,14 @@ ErrorCode GFildlg_FileDialog::Run(std::string& path)
     CString title;
     uint32_t id = 0;
     GLOG_TRY(m_ids.GetId(id));
-    if (m_ids.GetTitleId() && GLangm_LoadString(*m_ids.GetTitleId(), title) != 0) return GLOG_FAIL(5000);
+    if (m_ids.GetTitleId() && GLangm_LoadString(*m_ids.GetTitleId(), title) != 0) return GLOG_FAIL(ERROR_FAILED);
     const uint32_t help = m_ids.GetHelpId().value_or(m_ids.GetTitleId().value_or(id));
     if (!Path::Name(path).empty()) m_name = Path::Name(path);
 
     PFildlg_Dialog dialog(*this, {id, help}, title, FirstFolder(path));
     const ErrorCode code = dialog.DoModal();
     if (code == ERROR_CANCELLED) return code;
-    if (code != 0) return GLOG_FAIL(5000);
+    if (code != 0) return GLOG_FAIL(ERROR_FAILED);
     path = dialog.GetPath();
     return 0;
 }

@@ -19,7 +19,7 @@ class CWnd;
 class GFildlg_DialogIds : public GResid_ResourceId
 {
 public:
-    ErrorCode SetTitleId(uint32_t id); // 5000 when there is no such text
+    ErrorCode SetTitleId(uint32_t id); // ERROR_FAILED when there is no such text
     std::optional<uint32_t> GetTitleId() const { return m_titleId; }
 
 private:
@@ -40,10 +40,11 @@ public:
     ErrorCode SetTypeFileName(int32_t type);
     // For names without one, where the type chosen has none; at most three letters.
     void SetDefaultExtension(std::string_view extension);
-    ErrorCode GetSelectedType(int32_t& type) const; // 5000 without file types
+    ErrorCode GetSelectedType(int32_t& type) const; // ERROR_FAILED without file types
     void SetOwner(CWnd* owner) { m_owner = owner; } // the active window unless another is given
 
-    // Begins in the path's folder with its file name. 0 with the chosen path, 2 when the user cancelled, else 5000.
+    // Begins in the path's folder with its file name. 0 with the chosen path, 2 when the user cancelled, else
+    // ERROR_FAILED.
     ErrorCode Run(std::string& path);
     ErrorCode RunWithIds(std::string& path, const GFildlg_DialogIds& ids);
 

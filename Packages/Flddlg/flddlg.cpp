@@ -57,7 +57,7 @@ ErrorCode GFlddlg_Dialog::DoInitDialog(bool&)
     int32_t open = 0, field = 0;
     GLOG_TRY(m_source.Reset());
     GLOG_TRY(m_source.GetOpenField(found, open));
-    if (!found) return GLOG_FAIL(7292);
+    if (!found) return GLOG_FAIL(ERROR_NO_OPEN_FIELD);
 
     CComboBox& fields = GetFieldCombo();
     for (CString name;;) {

@@ -57,7 +57,7 @@ ErrorCode GFnutil_JoinPath(const std::string& folder, const std::string& name, s
 ErrorCode GFnutil_AppendExtension(std::string& path, std::string_view extension);
 ErrorCode GFnutil_ReplaceExtension(std::string& path, std::string_view extension);
 
-// 11590 for an unknown type, 11592 for an unknown extension.
+// 11590 for an unknown type, ERROR_UNKNOWN_FILE_TYPE for an unknown extension.
 ErrorCode GFnutil_GetTypeExtension(int32_t type, std::string& extension);
 ErrorCode GFnutil_AddTypeExtension(std::string& path, int32_t type);
 ErrorCode GFnutil_SetTypeExtension(std::string& path, int32_t type);
@@ -88,7 +88,8 @@ public:
     ErrorCode AddType(int32_t type); // 11590 for an unknown type
     const std::vector<Entry>& GetEntries() const { return m_entries; }
 
-    // The first entry of the type, else the one of all files. 11592 for a pattern whose extension is not known.
+    // The first entry of the type, else the one of all files. ERROR_UNKNOWN_FILE_TYPE for a pattern whose extension is
+    // not known.
     ErrorCode FindType(int32_t type, int32_t& index, bool& found) const;
     ErrorCode GetTypeAt(int32_t index, int32_t& type) const; // 11599 behind the last entry
 

@@ -35,7 +35,7 @@ ErrorCode PFocal_AddLanguageAnnotations(PFocal_Table& table)
 
 ErrorCode PFocal_DeleteLanguageAnnotations(PFocal_Table& table, int32_t language)
 {
-    if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(5012);
+    if (PFocal_TheEngine().threadSafe) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5603);
     return table.annotations->missingValues->DeleteLanguage(
@@ -88,7 +88,7 @@ ErrorCode GetTexts(const PFocal_Table& table, const PFocal_LanguageTextStore& te
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(5603);
     GLOG_TRY(texts.Get(table, PositionOf(texts, number), slot, pair));
-    return pair ? 0 : GLOG_FAIL(5000);
+    return pair ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode GetTexts(const PFocal_Table& table, const PFocal_LanguageTextStore& texts, int32_t number, int32_t language,

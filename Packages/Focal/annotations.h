@@ -24,8 +24,8 @@ ErrorCode GFocal_AddMissingValue(GFocal_Handle table, const CString& symbol, con
 ErrorCode GFocal_AddFootnote(GFocal_Handle table, const CString& mark, const CString& description, uint8_t& number);
 ErrorCode GFocal_GetMissingValueCodes(GFocal_Handle table, std::vector<uint8_t>& codes);
 ErrorCode GFocal_GetFootnoteNumbers(GFocal_Handle table, std::vector<uint8_t>& numbers);
-// Texts that are not wanted may be left out (null). 5000 for an unknown code, 5029 for an unknown footnote, 5603 for a
-// language that the table does not have.
+// Texts that are not wanted may be left out (null). ERROR_FAILED for an unknown code, ERROR_INDEX_OUT_OF_RANGE for an
+// unknown footnote, 5603 for a language that the table does not have.
 ErrorCode GFocal_GetMissingValueText(GFocal_Handle table, int32_t code, int32_t language, CString* symbol,
                                      CString* description);
 ErrorCode GFocal_GetFootnoteText(GFocal_Handle table, int32_t number, int32_t language, CString* mark,
@@ -42,7 +42,7 @@ ErrorCode GFocal_SetFootnoteText(GFocal_Handle table, int32_t number, int32_t la
 
 // A missing value or footnote. Its first texts are the descriptions, its second texts the symbols; its id is the code
 // or number. Texts that are set through the maps of a table's own definition are in the table at once. An object that
-// outlives its table answers 5589.
+// outlives its table answers ERROR_NO_SUCH_TABLE.
 using GFocal_Definition = GPtr_SmartPointer<GSval_Value>;
 using GFocal_DefinitionList = GArray_ReadOnly<GFocal_Definition>; // GMemarr_PointerArray<GSval_Value> serves as one
 using GFocal_DefinitionCollector = GArray_PointerArray<GSval_Value>;
@@ -71,15 +71,15 @@ public:
     ErrorCode Append(const GFocal_Definition& definition) override;
     ErrorCode AppendArray(std::span<const GFocal_Definition> definitions) override;
     ErrorCode SetAt(uint32_t position, const GFocal_Definition& definition) override;
-    // Makes the set equal to the list: the dialogs' way to save. 5012 for a list that is shorter than the set, 5000 for
-    // one that uses a symbol twice.
+    // Makes the set equal to the list: the dialogs' way to save. ERROR_NOT_SUPPORTED for a list that is shorter than
+    // the set, ERROR_FAILED for one that uses a symbol twice.
     ErrorCode CopyFrom(const GFocal_DefinitionList& list) override;
     // The same, but only with the texts of some languages.
     ErrorCode CopyLanguages(const GFocal_DefinitionList& list, std::span<const int32_t> languages);
     // Only in a table without data (8756), since the numbers behind move down. Missing value 1 stays (5677).
     ErrorCode Remove(uint32_t first, uint32_t count) override;
 
-    // Not for sets: 5012.
+    // Not for sets: ERROR_NOT_SUPPORTED.
     ErrorCode Insert(uint32_t position, const GFocal_Definition& definition) override;
     ErrorCode RemoveAll() override;
     ErrorCode Truncate(uint32_t count) override;
@@ -130,7 +130,7 @@ public:
     // The numbers as they were when the cells were read, at no further cost: what painting asks for.
     virtual std::span<const uint8_t> GetNumbers(uint32_t cell) const = 0;
     // A list that is the cell's: what is added to it or removed is in the table at once. It takes the footnotes of the
-    // table's own set (5674), each once (5501), at most eight (5676).
+    // table's own set (5674), each once (ERROR_ALREADY_IN_ARRAY), at most eight (5676).
     virtual ErrorCode GetCellFootnotes(uint32_t cell, bool& has,
                                        GPtr_SmartPointer<GFocal_DefinitionCollector>& footnotes) const = 0;
 };

@@ -19,7 +19,7 @@ struct PFocal_StringPair
     CString symbol;
     CString description;
 
-    // 5582 for anything else than described.
+    // ERROR_TABLE_DAMAGED for anything else than described.
     [[nodiscard]] ErrorCode Read(const GIfile_Array& component);
     [[nodiscard]] ErrorCode Write(GIfile_Array& component) const;
 };
@@ -28,7 +28,7 @@ struct PFocal_StringPair
 class PFocal_ComponentDirectory
 {
 public:
-    // An absent or emptied one has no rows. 5582 for another array than long of rank 2.
+    // An absent or emptied one has no rows. ERROR_TABLE_DAMAGED for another array than long of rank 2.
     ErrorCode Load(GIfile_File* file, int32_t subfile, int32_t columns);
     ErrorCode Save(GIfile_File* file, int32_t subfile) const;
 
@@ -55,8 +55,8 @@ struct PFocal_DefinitionKind
     int32_t mostSymbol;      // characters
     ErrorCode unknown;       // for a number that no definition has
 };
-inline constexpr PFocal_DefinitionKind PFOCAL_MISSING_VALUE_KIND{PFOCAL_MISSING_VALUES, 1, 255, 16, 5000};
-inline constexpr PFocal_DefinitionKind PFOCAL_FOOTNOTE_KIND{PFOCAL_FOOTNOTES, 0, 256, 3, 5029};
+inline constexpr PFocal_DefinitionKind PFOCAL_MISSING_VALUE_KIND{PFOCAL_MISSING_VALUES, 1, 255, 16, ERROR_FAILED};
+inline constexpr PFocal_DefinitionKind PFOCAL_FOOTNOTE_KIND{PFOCAL_FOOTNOTES, 0, 256, 3, ERROR_INDEX_OUT_OF_RANGE};
 
 // The texts of all missing values or all footnotes of a table, by position and language slot. They are read when asked
 // for, and a change is in the file when its call returns; one that fails leaves everything as it was.

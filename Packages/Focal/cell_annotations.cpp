@@ -11,7 +11,7 @@
 
 namespace {
 
-// 5000 for a cell that the table does not have.
+// ERROR_FAILED for a cell that the table does not have.
 ErrorCode LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block)
 {
     if (cell >> PFOCAL_BLOCK_BITS >= PFocal_CellBlockCount(table)) return GLOG_FAIL(ERROR_FAILED);
@@ -188,8 +188,8 @@ namespace {
 
 using Numbers = std::vector<uint8_t>;
 
-// The table as long as its cells keep their numbers. After a dimension has grown they name other cells: 5589, as for a
-// table that was closed.
+// The table as long as its cells keep their numbers. After a dimension has grown they name other cells:
+// ERROR_NO_SUCH_TABLE, as for a table that was closed.
 class CellNumbering
 {
 public:

@@ -29,7 +29,7 @@ public:
     ErrorCode Reset(GFocal_Handle table, size_t cellCount);
     // Empties every list; size and table stay.
     void Clear();
-    // Replaces the numbers of a cell. 5000 outside the run or for more than eight.
+    // Replaces the numbers of a cell. ERROR_FAILED outside the run or for more than eight.
     ErrorCode Set(size_t cell, std::span<const uint8_t> numbers);
     // The same, and the run becomes longer where it ends before the cell.
     ErrorCode Append(size_t cell, std::span<const uint8_t> numbers)
@@ -54,10 +54,10 @@ private:
 // Reading. A view may show the time series at another periodicity, as a moving average or as changes: these cells are
 // computed from the stored ones and have no footnotes. Codes may be left out (null); they take one byte a cell.
 
-// One position for each dimension. 5600 where no item is.
+// One position for each dimension. ERROR_NO_SUCH_ITEM where no item is.
 ErrorCode GFocal_GetCellValue(GFocal_Handle table, const GTscalc_Settings& view, std::span<const int32_t> positions,
                               double& value, uint8_t& code);
-// Cell i has the i-th position of every list. 5600 when a position has no item; nothing is read then.
+// Cell i has the i-th position of every list. ERROR_NO_SUCH_ITEM when a position has no item; nothing is read then.
 ErrorCode GFocal_GetCellValues(GFocal_Handle table, const GTscalc_Settings& view, GFocal_PositionLists positions,
                                std::span<double> values, uint8_t* codes);
 ErrorCode GFocal_GetCellValuesWithFootnotes(GFocal_Handle table, const GTscalc_Settings& view,
@@ -68,7 +68,8 @@ ErrorCode GFocal_GetCellValuesCached(GFocal_Handle table, const GTscalc_Settings
                                      std::span<double> values, uint8_t* codes,
                                      GPtr_SmartPointer<GFocal_CellFootnoteLists>& footnotes);
 // Every cell of the cross product of the lists, the last dimension fastest. The product must stay below 32768 divided
-// by the number of dimensions and, for stored cells, at 8096 at most (5614); values may have room for more cells.
+// by the number of dimensions and, for stored cells, at 8096 at most (ERROR_TOO_MUCH_DATA); values may have room for
+// more cells.
 ErrorCode GFocal_GetCellGrid(GFocal_Handle table, const GTscalc_Settings& view, GFocal_PositionLists positions,
                              std::span<double> values, uint8_t* codes);
 ErrorCode GFocal_GetCellGridWithFootnotes(GFocal_Handle table, const GTscalc_Settings& view,
@@ -210,6 +211,6 @@ ErrorCode GFocal_AppendCodedExtract(GFocal_Handle table, uint32_t expectedCount,
 ErrorCode GFocal_AppendNumericExtract(GFocal_Handle table, uint32_t expectedCount, GFocal_NumberSource& source);
 
 // Copies an extract without its records, so that a part of them can be appended to the copy. The guard keeps this from
-// being called by mistake: 5012 for another value.
+// being called by mistake: ERROR_NOT_SUPPORTED for another value.
 inline constexpr int32_t GFocal_CopyExtractGuard = 65407;
 ErrorCode GFocal_CopyExtractTable(std::string_view target, std::string_view source, int32_t guard);

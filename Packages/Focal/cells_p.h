@@ -43,7 +43,7 @@ ErrorCode PFocal_PurgeDeletedItems(PFocal_Table& table);
 class PFocal_TimeSeriesConverter
 {
 public:
-    // 5000 for a periodicity that nothing converts to, and for more than 32000 periods.
+    // ERROR_FAILED for a periodicity that nothing converts to, and for more than 32000 periods.
     ErrorCode SetUp(PFocal_Table& table, const GTscalc_Settings& view);
     // For one dimension: inactive when that is not the time series.
     ErrorCode SetUp(PFocal_Table& table, const GTscalc_Settings& view, int32_t dimension);

@@ -39,13 +39,13 @@ ErrorCode PFocal_CopyText(CString& target, std::string_view text, int32_t most)
 
 ErrorCode PFocal_Table::CheckDimension(int32_t dimension) const
 {
-    return dimension >= 0 && dimension < DimensionCount() ? 0 : GLOG_FAIL(5634);
+    return dimension >= 0 && dimension < DimensionCount() ? 0 : GLOG_FAIL(ERROR_NO_SUCH_DIMENSION);
 }
 
 ErrorCode PFocal_Table::CheckItem(int32_t dimension, int32_t item) const
 {
     GLOG_TRY(CheckDimension(dimension));
-    return Dimension(dimension).HasItem(item) ? 0 : GLOG_FAIL(5600);
+    return Dimension(dimension).HasItem(item) ? 0 : GLOG_FAIL(ERROR_NO_SUCH_ITEM);
 }
 
 ErrorCode PFocal_Table::CheckField(int32_t dimension, int32_t field, int32_t& index) const
@@ -57,7 +57,7 @@ ErrorCode PFocal_Table::CheckField(int32_t dimension, int32_t field, int32_t& in
         const bool ofTheEngine = index > 0 && PFocal_IsSystemField(state.Field(index).name);
         if (!ofTheEngine && left-- == 0) return 0;
     }
-    return GLOG_FAIL(5611);
+    return GLOG_FAIL(ERROR_NO_SUCH_FIELD);
 }
 
 ErrorCode PFocal_Table::CheckItemField(int32_t dimension, int32_t field, int32_t item, int32_t& index) const
@@ -78,7 +78,7 @@ uint32_t PFocal_CellIndex(const PFocal_Table& table, std::span<const int32_t> po
 
 ErrorCode PFocal_Table::CheckedCellIndex(std::span<const int32_t> positions, uint32_t& cell) const
 {
-    if (positions.size() < dimensions.size()) return GLOG_FAIL(5634);
+    if (positions.size() < dimensions.size()) return GLOG_FAIL(ERROR_NO_SUCH_DIMENSION);
     for (int32_t i = 0; i < DimensionCount(); ++i)
         GLOG_TRY(CheckItem(i, positions[static_cast<size_t>(i)]));
     cell = PFocal_CellIndex(*this, positions);
@@ -112,7 +112,7 @@ ErrorCode PFocal_Table::OpenFieldBlocks(int32_t dimension, int32_t index, PFocal
     if (index < 0 || index >= std::ssize(state.fields)) return GLOG_FAIL(5615);
     const PFocal_FieldRecord& field = state.Field(index);
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, field.blocks, blocks.directory));
-    if (!blocks.directory.Is(4, 1) || field.shift < 0 || field.shift > 30) return GLOG_FAIL(5582);
+    if (!blocks.directory.Is(4, 1) || field.shift < 0 || field.shift > 30) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     blocks.type = field.Type();
     blocks.shift = field.shift;
     blocks.count = blocks.directory.GetCount();
@@ -123,9 +123,9 @@ namespace {
 
 ErrorCode FindBlock(const PFocal_FieldBlocks& blocks, int32_t block, int32_t& component)
 {
-    if (block < 0 || block >= blocks.count) return GLOG_FAIL(5000);
+    if (block < 0 || block >= blocks.count) return GLOG_FAIL(ERROR_FAILED);
     component = blocks.directory.Elements<int32_t>()[static_cast<size_t>(block)];
-    return component > 0 ? 0 : GLOG_FAIL(5000);
+    return component > 0 ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 } // namespace

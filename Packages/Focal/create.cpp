@@ -10,7 +10,7 @@ ErrorCode AddInfo(PFocal_Table& table, int32_t expected, const GIfile_Array& com
 {
     int32_t number = 0;
     GLOG_TRY(GIfile_AddComponent(table.file.get(), PFOCAL_INFO, number, component));
-    return number == expected ? 0 : GLOG_FAIL(5000);
+    return number == expected ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 // The first version of what subfile 0 tells of the table. The data table of an extract has one dimension without items.
@@ -52,10 +52,10 @@ ErrorCode FillNewTable(PFocal_Table& table, int32_t type)
 ErrorCode CreateTable(std::string_view path, GFocal_Handle& handle, int32_t type, int32_t format, bool exclusive)
 {
     return GLog_Guard([&]() -> ErrorCode {
-        if (PFocal_FormatRank(format) == PFOCAL_FORMATS.size()) return GLOG_FAIL(5012);
+        if (PFocal_FormatRank(format) == PFOCAL_FORMATS.size()) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
         PFocal_Engine& engine = PFocal_TheEngine();
         const std::lock_guard lock(engine.openClose);
-        if (engine.tables.FindByPath(path) != nullptr) return GLOG_FAIL(5585);
+        if (engine.tables.FindByPath(path) != nullptr) return GLOG_FAIL(ERROR_TABLE_IS_OPEN);
         PFocal_Table* table = nullptr;
         GLOG_TRY(engine.tables.AllocSlot(table));
         table->format = format;

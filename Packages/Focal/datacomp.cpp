@@ -116,7 +116,8 @@ ErrorCode PFocal_DataComponent::Locate()
     if (m_stored.IsEmpty()) return 0;
 
     const int32_t size = m_stored.GetElementSize();
-    if (size == 1 || m_stored.GetRank() != 1 || m_stored.GetCount() < static_cast<int32_t>(Cells)) return 5582;
+    if (size == 1 || m_stored.GetRank() != 1 || m_stored.GetCount() < static_cast<int32_t>(Cells))
+        return ERROR_TABLE_DAMAGED;
     m_elementSize = size;
     m_values = m_stored.Bytes().data();
     const auto rest = m_stored.Bytes().subspan(Cells * static_cast<size_t>(size));

@@ -31,8 +31,8 @@ public:
     ~PFocal_DataComponent();
     PFocal_DataComponent(const PFocal_DataComponent&) = delete;
 
-    // Makes a block of the table current; changes of another one are dropped unless they were saved. 5582 for a damaged
-    // block.
+    // Makes a block of the table current; changes of another one are dropped unless they were saved.
+    // ERROR_TABLE_DAMAGED for a damaged block.
     ErrorCode Load(PFocal_Table& table, uint32_t block);
     // The same from any subfile.
     ErrorCode LoadFrom(PFocal_Table& table, int32_t subfile, uint32_t block);

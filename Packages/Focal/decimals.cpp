@@ -14,7 +14,7 @@ bool FindDecimals(const PFocal_Table& table, int32_t& dimension, int32_t& index)
 ErrorCode FindDecimalsOf(const PFocal_Table& table, int32_t dimension, int32_t& index)
 {
     int32_t owner = 0;
-    return FindDecimals(table, owner, index) && owner == dimension ? 0 : GLOG_FAIL(5000);
+    return FindDecimals(table, owner, index) && owner == dimension ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 bool IsReadOnly(GFocal_Handle handle)
@@ -82,7 +82,7 @@ ErrorCode GFocal_SetItemDecimalsList(GFocal_Handle handle, int32_t dimension, st
         return PFocal_ForEachItemFieldValue(table, dimension, index,
                                             [&](int32_t item, int32_t& value, bool&) -> ErrorCode {
                                                 if (static_cast<size_t>(item) >= decimals.size())
-                                                    return GLOG_FAIL(5000);
+                                                    return GLOG_FAIL(ERROR_FAILED);
                                                 value = decimals[static_cast<size_t>(item)];
                                                 return 0;
                                             });

@@ -47,17 +47,17 @@ PFocal_StringPair DefaultTexts(int32_t language)
 
 ErrorCode PFocal_StringPair::Read(const GIfile_Array& component)
 {
-    if (component.GetRank() != 1 || component.GetElementSize() > 2) return GLOG_FAIL(5582);
+    if (component.GetRank() != 1 || component.GetElementSize() > 2) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     auto bytes = component.Bytes();
     const auto used = static_cast<size_t>(component.GetRows());
-    if (used < 6 || bytes[0] != 0) return GLOG_FAIL(5582);
+    if (used < 6 || bytes[0] != 0) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     bytes = bytes.first(used).subspan(1);
     const size_t symbolLength = bytes[0];
     bytes = bytes.subspan(1);
-    if (!TakeText(bytes, symbolLength, symbol) || bytes.size() < 2) return GLOG_FAIL(5582);
+    if (!TakeText(bytes, symbolLength, symbol) || bytes.size() < 2) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     const size_t descriptionLength = GIfile_Get<uint16_t>(bytes.data());
     bytes = bytes.subspan(2);
-    if (!TakeText(bytes, descriptionLength, description) || !bytes.empty()) return GLOG_FAIL(5582);
+    if (!TakeText(bytes, descriptionLength, description) || !bytes.empty()) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     return 0;
 }
 
@@ -86,7 +86,7 @@ ErrorCode PFocal_ComponentDirectory::Load(GIfile_File* file, int32_t subfile, in
     GIfile_Array array;
     GLOG_TRY(GIfile_ReadComponent(file, subfile, 0, array));
     if (array.IsEmpty()) return 0;
-    if (!array.Is(4, 2)) return GLOG_FAIL(5582);
+    if (!array.Is(4, 2)) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     const auto cells = array.Elements<int32_t>();
     const int32_t stored = array.GetColumns();
     for (int32_t row = 0; row < array.GetRows(); ++row) {
@@ -262,7 +262,7 @@ ErrorCode PFocal_LanguageTextStore::Empty(PFocal_Table& table, int32_t position,
 ErrorCode PFocal_LanguageTextStore::Set(PFocal_Table& table, int32_t first, std::span<const Texts> definitions,
                                         bool checkSymbols)
 {
-    if (first + static_cast<int32_t>(definitions.size()) > m_kind.mostDefinitions) return GLOG_FAIL(5000);
+    if (first + static_cast<int32_t>(definitions.size()) > m_kind.mostDefinitions) return GLOG_FAIL(ERROR_FAILED);
     const int32_t before = GetCount();
     GLOG_TRY(Change(table, [&](PFocal_Undo& undo) -> ErrorCode {
         for (int32_t position = first; const Texts& texts : definitions) {

@@ -45,13 +45,13 @@ public:
         return Walk(stopped, [&](Entry& entry) -> ErrorCode {
             const Entry before = entry;
             GLOG_TRY(callback.Update(entry, stopped));
-            if (entry.first != before.first) return GLOG_FAIL(9291);
+            if (entry.first != before.first) return GLOG_FAIL(ERROR_KEY_CHANGED);
             return entry.second == before.second ? 0 : SetAt(entry.first, entry.second);
         });
     }
 
 private:
-    ErrorCode RemovalCode() const { return m_part == &PFocal_StringPair::symbol ? 9292 : 5012; }
+    ErrorCode RemovalCode() const { return m_part == &PFocal_StringPair::symbol ? 9292 : ERROR_NOT_SUPPORTED; }
 
     ErrorCode Walk(bool& stopped, FunctionRef<ErrorCode(Entry& entry)> visit) const
     {
@@ -107,7 +107,7 @@ ErrorCode PFocal_Definition::GetSymbols(GPtr_SmartPointer<GLngmap_TextMap>& text
 ErrorCode PFocal_Definition::GetId(int32_t& id) const
 {
     id = m_position + m_texts->GetKind().firstNumber;
-    return m_position >= 0 ? 0 : GLOG_FAIL(5029);
+    return m_position >= 0 ? 0 : GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
 }
 
 ErrorCode PFocal_Definition::GetText(int32_t language, Part part, bool& found, CString& text) const
@@ -164,20 +164,20 @@ ErrorCode CollectAll(const PFocal_Table& table, std::span<const GFocal_Definitio
 {
     texts.resize(definitions.size());
     for (size_t i = 0; i < definitions.size(); ++i) {
-        if (!definitions[i]) return GLOG_FAIL(5008);
+        if (!definitions[i]) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
         GLOG_TRY(PFocal_CollectTexts(table, *definitions[i].GetObject(), borrow, texts[i]));
     }
     return 0;
 }
 
-// 5000 for a list in which a definition has no symbol, or that of another one.
+// ERROR_FAILED for a list in which a definition has no symbol, or that of another one.
 ErrorCode CheckSymbols(std::span<const PFocal_LanguageTextStore::Texts> list)
 {
     for (size_t i = 0; i < list.size(); ++i)
         for (size_t slot = 0; slot < list[i].size(); ++slot) {
-            if (!list[i][slot]) return GLOG_FAIL(5000);
+            if (!list[i][slot]) return GLOG_FAIL(ERROR_FAILED);
             for (size_t earlier = 0; earlier < i; ++earlier)
-                if (list[earlier][slot]->symbol == list[i][slot]->symbol) return GLOG_FAIL(5000);
+                if (list[earlier][slot]->symbol == list[i][slot]->symbol) return GLOG_FAIL(ERROR_FAILED);
         }
     return 0;
 }
@@ -253,7 +253,7 @@ ErrorCode GFocal_DefinitionSet::AppendArray(std::span<const GFocal_Definition> d
 ErrorCode GFocal_DefinitionSet::SetAt(uint32_t position, const GFocal_Definition& definition)
 {
     return m_texts->GetOpening().Write([&](PFocal_Table& table) -> ErrorCode {
-        if (position >= static_cast<uint32_t>(m_texts->GetCount())) return GLOG_FAIL(5029);
+        if (position >= static_cast<uint32_t>(m_texts->GetCount())) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
         std::vector<PFocal_LanguageTextStore::Texts> texts;
         GLOG_TRY(CollectAll(table, std::span(&definition, 1), true, texts));
         return m_texts->Set(table, static_cast<int32_t>(position), texts);
@@ -266,7 +266,7 @@ ErrorCode GFocal_DefinitionSet::CopyFrom(const GFocal_DefinitionList& list)
         std::vector<GFocal_Definition> definitions;
         std::vector<PFocal_LanguageTextStore::Texts> texts;
         GLOG_TRY(list.GetAll(definitions));
-        if (definitions.size() < static_cast<size_t>(m_texts->GetCount())) return GLOG_FAIL(5012);
+        if (definitions.size() < static_cast<size_t>(m_texts->GetCount())) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
         GLOG_TRY(CollectAll(table, definitions, false, texts));
         GLOG_TRY(CheckSymbols(texts));
         return m_texts->Set(table, 0, texts, false);
@@ -280,7 +280,7 @@ ErrorCode GFocal_DefinitionSet::CopyLanguages(const GFocal_DefinitionList& list,
         std::vector<PFocal_LanguageTextStore::Texts> texts;
         GLOG_TRY(list.GetAll(definitions));
         const auto count = static_cast<size_t>(m_texts->GetCount());
-        if (definitions.size() < count) return GLOG_FAIL(5012);
+        if (definitions.size() < count) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
         GLOG_TRY(CollectAll(table, definitions, true, texts));
         for (size_t slot = 0; slot < table.languages.size(); ++slot) {
             if (std::ranges::find(languages, table.languages[slot].record.language) != languages.end()) continue;
@@ -297,8 +297,8 @@ ErrorCode GFocal_DefinitionSet::Remove(uint32_t first, uint32_t count)
         if (!table.HasFlag(PFOCAL_NO_DATA)) return GLOG_FAIL(8756);
         if (first == 0 && m_texts->GetKind().firstNumber == 1) return GLOG_FAIL(5677);
         const auto present = static_cast<uint32_t>(m_texts->GetCount());
-        if (first >= present || count > present - first) return GLOG_FAIL(5029);
-        if (count == 0) return GLOG_FAIL(5500);
+        if (first >= present || count > present - first) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
+        if (count == 0) return GLOG_FAIL(ERROR_COUNT_IS_ZERO);
         GLOG_TRY(m_texts->Remove(table, static_cast<int32_t>(first), static_cast<int32_t>(count)));
 
         m_definitions.resize(present);
@@ -314,25 +314,25 @@ ErrorCode GFocal_DefinitionSet::Remove(uint32_t first, uint32_t count)
 
 ErrorCode GFocal_DefinitionSet::Insert(uint32_t, const GFocal_Definition&)
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 ErrorCode GFocal_DefinitionSet::RemoveAll()
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 ErrorCode GFocal_DefinitionSet::Truncate(uint32_t)
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 ErrorCode GFocal_DefinitionSet::Reset()
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 ErrorCode GFocal_DefinitionSet::Clone(GPtr_Object*&) const
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }

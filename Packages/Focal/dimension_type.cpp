@@ -63,7 +63,8 @@ ErrorCode ReadCodesAsDates(PFocal_Table& table, int32_t dimension, int32_t perio
         const CString code = values.GetCode().code;
         int32_t day = 0;
         if (const ErrorCode error = GJdate_ParseDate(periodicity, code, GJDATE_ANY_FORMAT, language, day)) {
-            const bool unreadable = error == 6070 || error == 6072 || error == 6073 || error == 6076;
+            const bool unreadable = error == ERROR_UNKNOWN_PERIOD_LABEL || error == ERROR_UNKNOWN_DATE_FORMAT ||
+                                    error == ERROR_DATE_NOT_READ || error == ERROR_UNKNOWN_MONTH;
             return GLOG_FAIL(unreadable ? GLangm_SetErrorMessage(IDS_CODE_IS_NO_PERIOD, error, code) : error);
         }
         GLOG_TRY(GJdate_GetPeriodStart(day, periodicity, 1, day));
@@ -71,7 +72,7 @@ ErrorCode ReadCodesAsDates(PFocal_Table& table, int32_t dimension, int32_t perio
         days[static_cast<size_t>(item)] = day;
         if (!seen.insert(day).second && twice.IsEmpty()) twice = code;
     }
-    return twice.IsEmpty() ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, 5612, twice));
+    return twice.IsEmpty() ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, ERROR_CODE_TAKEN, twice));
 }
 
 bool HasOwnFields(const PFocal_Dimension& state)
@@ -86,7 +87,7 @@ ErrorCode ConvertToTimeSeries(PFocal_Table& table, int32_t periodicity, int32_t 
     const int32_t dimension = table.DimensionCount() - 1;
     PFocal_Dimension& state = table.dimensions.back();
     GLOG_TRY(PFocal_PurgeDeletedItems(table));
-    if (HasOwnFields(state)) return GLangm_ShowString(IDS_SERIES_HAS_FIELDS, 5000);
+    if (HasOwnFields(state)) return GLangm_ShowString(IDS_SERIES_HAS_FIELDS, ERROR_FAILED);
 
     std::vector<int32_t> days;
     GLOG_TRY(ReadCodesAsDates(table, dimension, periodicity, language, days));
@@ -162,8 +163,9 @@ ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t peri
 
 ErrorCode PFocal_Table::ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity, int32_t language)
 {
-    if (type < GFOCAL_NORMAL_DIMENSION || type > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
-    if (type == GFOCAL_TIME_SERIES_DIMENSION && !PFocal_IsPeriodicity(periodicity)) return GLOG_FAIL(6077);
+    if (type < GFOCAL_NORMAL_DIMENSION || type > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
+    if (type == GFOCAL_TIME_SERIES_DIMENSION && !PFocal_IsPeriodicity(periodicity))
+        return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
     PFocal_Dimension& state = Dimension(dimension);
     if (state.type == GFOCAL_TIME_SERIES_DIMENSION) {
         if (type == GFOCAL_TIME_SERIES_DIMENSION) return ChangePeriodicity(*this, dimension, periodicity);
@@ -184,7 +186,7 @@ ErrorCode GFocal_GetDimensionType(GFocal_Handle handle, int32_t dimension, int32
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         const int32_t stored = table.Dimension(dimension).type;
-        if (stored < GFOCAL_NORMAL_DIMENSION || stored > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5000);
+        if (stored < GFOCAL_NORMAL_DIMENSION || stored > GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
         type = stored;
         return 0;
     });

@@ -87,7 +87,7 @@ ErrorCode FindFlags(PFocal_Table& table, PFocal_CodedExtractBuffer*& codes)
 
 ErrorCode FindNumbers(PFocal_Table& table, PFocal_NumericExtractBuffer*& numbers)
 {
-    if (!IsNumeric(table)) return GLOG_FAIL(5638);
+    if (!IsNumeric(table)) return GLOG_FAIL(ERROR_NO_NUMBERS);
     if (table.extract.writingNumbers) return GLOG_FAIL(5673);
     if (!table.numberBuffer) return GLOG_FAIL(5650);
     numbers = table.numberBuffer.get();
@@ -118,7 +118,7 @@ ErrorCode PFocal_Table::ReadExtractRecord()
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_EXTRACT_CODES, 0, component));
     PFocal_ExtractRecord record;
     GLOG_TRY(record.Read(component.Bytes(), numeric));
-    if (numeric && record.info.numberStorage != 1) return GLOG_FAIL(5000);
+    if (numeric && record.info.numberStorage != 1) return GLOG_FAIL(ERROR_FAILED);
     if (record.info.bitsPerCode != 0) GLOG_TRY(PFocal_CheckExtractCode(0, record.info.bitsPerCode));
     extract = record.info;
     extract.writingCodes = extract.writingNumbers = false;
@@ -221,7 +221,7 @@ ErrorCode GFocal_SetExtractProcessId(GFocal_Handle handle, int32_t id)
 ErrorCode GFocal_SetExtractDescription(GFocal_Handle handle, const CString& text)
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo&) -> ErrorCode {
-        if (text.GetLength() > MostDescription) return GLOG_FAIL(5000);
+        if (text.GetLength() > MostDescription) return GLOG_FAIL(ERROR_FAILED);
         GLOG_TRY(table.CheckDimension(0));
         table.dimensions[0].languages[0].description = text;
         table.changed = true;
@@ -305,7 +305,7 @@ ErrorCode GFocal_NextExtractCodes(GFocal_Handle handle, bool& more, uint32_t& co
 ErrorCode GFocal_RewindNumericExtract(GFocal_Handle handle, bool& empty)
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
-        if (!IsNumeric(table)) return GLOG_FAIL(5638);
+        if (!IsNumeric(table)) return GLOG_FAIL(ERROR_NO_NUMBERS);
         if (extract.writingNumbers) return GLOG_FAIL(5673);
         if (!table.numberBuffer) table.numberBuffer = std::make_shared<PFocal_NumericExtractBuffer>(table);
         GLOG_TRY(table.numberBuffer->Rewind());
@@ -358,7 +358,7 @@ ErrorCode GFocal_ReadExtractNumbers(GFocal_Handle handle, std::span<double> numb
 ErrorCode GFocal_WriteExtractCode(GFocal_Handle handle, uint8_t code)
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
-        if (!extract.writable) return GLOG_FAIL(5000);
+        if (!extract.writable) return GLOG_FAIL(ERROR_FAILED);
         if (extract.writingCodes) return GLOG_FAIL(5673);
         if (extract.codeStorage != GFocal_CodeStorage::Packed) return GLOG_FAIL(5649);
         if (!table.codeBuffer) return GLOG_FAIL(5650);
@@ -378,7 +378,7 @@ ErrorCode CopyContainer(std::string_view target, std::string_view source)
 {
     PFocal_OpenedTable table;
     GLOG_TRY(table.Open(source));
-    if (!table->HasFlag(PFOCAL_CODED_EXTRACT)) return GLOG_FAIL(5638);
+    if (!table->HasFlag(PFOCAL_CODED_EXTRACT)) return GLOG_FAIL(ERROR_NO_NUMBERS);
     GLOG_TRY(GIfile_Compact(table->file.get(), target));
     return table.Close();
 }
@@ -407,8 +407,8 @@ ErrorCode RemoveRecords(std::string_view path)
 ErrorCode GFocal_CopyExtractTable(std::string_view target, std::string_view source, int32_t guard)
 {
     return GLog_Guard([&]() -> ErrorCode {
-        if (guard != GFocal_CopyExtractGuard) return GLOG_FAIL(5012);
-        if (FileExists(target)) return GLOG_FAIL(5010);
+        if (guard != GFocal_CopyExtractGuard) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
+        if (FileExists(target)) return GLOG_FAIL(ERROR_FILE_EXISTS);
         GLOG_TRY(CopyContainer(target, source));
         if (const ErrorCode code = RemoveRecords(target)) {
             static_cast<void>(RemoveFile(target));

@@ -248,7 +248,7 @@ double MissingNumber(const GFocal_ExtractInfo& extract)
 // Finds minimum and maximum, and the narrowest type that keeps the numbers.
 ErrorCode ScanNumbers(GFocal_ExtractInfo& extract, GFocal_NumberSource& source, Pass& pass)
 {
-    if (extract.recordCount != 0) GLog_LogError(5012);
+    if (extract.recordCount != 0) GLog_LogError(ERROR_NOT_SUPPORTED);
     GLOG_TRY(source.GetScale(extract.scale));
     if (extract.scale == 0) return GLOG_FAIL(ERROR_FAILED);
 
@@ -401,7 +401,7 @@ ErrorCode GFocal_AppendNumericExtract(GFocal_Handle handle, uint32_t expectedCou
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, const GFocal_ExtractInfo& extract) -> ErrorCode {
         if (!extract.writable) return GLOG_FAIL(ERROR_FAILED);
-        if (!table.HasFlag(PFOCAL_NUMERIC_EXTRACT)) return GLOG_FAIL(5638);
+        if (!table.HasFlag(PFOCAL_NUMERIC_EXTRACT)) return GLOG_FAIL(ERROR_NO_NUMBERS);
         if (extract.writingNumbers) return GLOG_FAIL(5673);
         return AppendNumbers(table, expectedCount, source);
     });

@@ -5,7 +5,7 @@
 ErrorCode PFocal_NumericKindToSize(int32_t kind, int32_t& size)
 {
     size = kind == 8 ? 2 : kind == 16 ? 4 : kind == 32 ? 8 : 0;
-    return size == 0 ? GLOG_FAIL(5000) : 0;
+    return size == 0 ? GLOG_FAIL(ERROR_FAILED) : 0;
 }
 
 int32_t PFocal_GetBitsPerCode(uint32_t highest)
@@ -15,8 +15,8 @@ int32_t PFocal_GetBitsPerCode(uint32_t highest)
 
 ErrorCode PFocal_CheckExtractCode(uint32_t code, int32_t bits)
 {
-    if (bits != 1 && bits != 2 && bits != 4 && bits != 8 && bits != 16 && bits != 32) return GLOG_FAIL(5000);
-    return bits < 32 && code >> bits != 0 ? GLOG_FAIL(5030) : 0;
+    if (bits != 1 && bits != 2 && bits != 4 && bits != 8 && bits != 16 && bits != 32) return GLOG_FAIL(ERROR_FAILED);
+    return bits < 32 && code >> bits != 0 ? GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE) : 0;
 }
 
 uint32_t PFocal_CodedExtractBuffer::CodesPerElement() const
@@ -97,7 +97,7 @@ ErrorCode PFocal_CodedExtractBuffer::LoadWindow()
     case GFocal_CodeStorage::RunLength:
         return DecodeRuns(count);
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
 }
 
@@ -106,7 +106,7 @@ ErrorCode PFocal_CodedExtractBuffer::LoadComponent()
     GLOG_TRY(GIfile_ReadComponent(m_table.file.get(), PFOCAL_EXTRACT_CODES, m_component + 1, m_stored));
     const int32_t rank = m_table.extract.codeStorage == GFocal_CodeStorage::RunLength ? 2 : 1;
     if (m_stored.IsEmpty() || !m_stored.Is(ElementSize(), rank) || (rank == 2 && m_stored.GetColumns() != 2))
-        return GLOG_FAIL(5582);
+        return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     ++m_component;
     m_start = 0;
     m_pair = 0;
@@ -297,7 +297,7 @@ ErrorCode PFocal_NumericExtractBuffer::LoadWindow()
     const GFocal_ExtractInfo& extract = m_table.extract;
     int32_t size = 0;
     GLOG_TRY(PFocal_NumericKindToSize(extract.numberKind, size));
-    if (extract.numberStorage != 1) return GLOG_FAIL(5000);
+    if (extract.numberStorage != 1) return GLOG_FAIL(ERROR_FAILED);
     const double scale = extract.scale == 0 ? 1 : extract.scale;
     m_window.resize(std::min<size_t>(static_cast<size_t>(extract.recordCount - m_record), WindowSize));
     m_index = 0;
@@ -305,7 +305,7 @@ ErrorCode PFocal_NumericExtractBuffer::LoadWindow()
     for (size_t filled = 0; filled < m_window.size();) {
         if (m_position == m_stored.GetCount()) {
             GLOG_TRY(GIfile_ReadComponent(m_table.file.get(), PFOCAL_EXTRACT_NUMBERS, m_nextComponent++, m_stored));
-            if (m_stored.IsEmpty() || !m_stored.Is(size, 1)) return GLOG_FAIL(5582);
+            if (m_stored.IsEmpty() || !m_stored.Is(size, 1)) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
             m_position = 0;
             continue;
         }

@@ -41,8 +41,8 @@ public:
     ErrorCode Skip(); // at the end nothing moves
     // From the current record on, which then is the one behind them. 5648 when there are fewer.
     ErrorCode Read(std::span<uint32_t> codes);
-    // Replaces the current code or adds a record, which is current then. Packed codes only (5649); 5030 for a code that
-    // takes more bits than the extract has.
+    // Replaces the current code or adds a record, which is current then. Packed codes only (5649);
+    // ERROR_VALUE_OUT_OF_RANGE for a code that takes more bits than the extract has.
     ErrorCode PutCode(uint32_t code);
     // Adds records at the end, where the cursor must stand and then stands again.
     ErrorCode AddCodes(std::span<const uint32_t> codes);
@@ -97,9 +97,10 @@ private:
     int32_t m_position = 0; // of the next element to decode
 };
 
-// The element size in bytes for a kind of numbers (8, 16 or 32 bits as the file names them). 5000 for another one.
+// The element size in bytes for a kind of numbers (8, 16 or 32 bits as the file names them). ERROR_FAILED for another
+// one.
 ErrorCode PFocal_NumericKindToSize(int32_t kind, int32_t& size);
 // The fewest bits that hold every code up to the highest.
 int32_t PFocal_GetBitsPerCode(uint32_t highest);
-// 5030 when a code needs more bits, 5000 for bits that no extract has.
+// ERROR_VALUE_OUT_OF_RANGE when a code needs more bits, ERROR_FAILED for bits that no extract has.
 ErrorCode PFocal_CheckExtractCode(uint32_t code, int32_t bits);

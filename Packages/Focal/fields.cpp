@@ -143,7 +143,7 @@ ErrorCode GFocal_FindField(GFocal_Handle handle, int32_t dimension, const CStrin
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         const int32_t index = PFocal_IsSystemField(name) ? -1 : PFocal_FindFieldIndex(table, dimension, name);
-        if (index < 0) return GLOG_FAIL(5617);
+        if (index < 0) return GLOG_FAIL(ERROR_NO_SUCH_FIELD_NAME);
         GLOG_TRY(PFocal_ToUserField(table, dimension, index, field));
         return 0;
     });
@@ -177,7 +177,7 @@ ErrorCode GFocal_RenameField(GFocal_Handle handle, int32_t dimension, int32_t fi
                        if (PFocal_IsSystemField(name)) return GLOG_FAIL(5615);
                        if (unique && record.name != name && PFocal_HasField(table, dimension, name))
                            return GLOG_FAIL(5623);
-                       if (name.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(5595);
+                       if (name.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
                        record.name = name;
                        table.changed = true;
                        return 0;
@@ -201,7 +201,7 @@ ErrorCode GFocal_SetFieldLanguage(GFocal_Handle handle, int32_t dimension, int32
                        if (!table.hasLanguageTable && language == 1) language = 0;
                        if (language != 0) {
                            GLOG_TRY(PFocal_CheckLanguage(table, language));
-                           if (index == 0) return GLOG_FAIL(5000);
+                           if (index == 0) return GLOG_FAIL(ERROR_FAILED);
                            const int32_t owner = table.FindLanguageSlot(language);
                            auto& languages = table.Dimension(dimension).languages;
                            for (int32_t slot = 0; PFocal_DimensionLanguage & other : languages)
@@ -242,7 +242,7 @@ ErrorCode GFocal_GetMarkedField(GFocal_Handle handle, int32_t dimension, int32_t
         int32_t marked = 0;
         for (int32_t index = 0; const PFocal_FieldRecord& record : table.Dimension(dimension).fields) {
             if (record.type != 0 && (record.flags & PFOCAL_BAND_FIELD) != 0) {
-                if (found) return GLOG_FAIL(5000);
+                if (found) return GLOG_FAIL(ERROR_FAILED);
                 found = true;
                 marked = index;
             }
@@ -280,7 +280,7 @@ ErrorCode GFocal_GetFieldWidth(GFocal_Handle handle, int32_t dimension, int32_t 
 {
     return OnField(handle, GFocal_LockMode::Read, dimension, field,
                    [&](PFocal_Table&, PFocal_FieldRecord& record, int32_t) -> ErrorCode {
-                       if (record.width == 0 && !PFocal_GetFieldTypeInfo(record.type)) return GLOG_FAIL(5000);
+                       if (record.width == 0 && !PFocal_GetFieldTypeInfo(record.type)) return GLOG_FAIL(ERROR_FAILED);
                        width = record.width;
                        return 0;
                    });
@@ -300,9 +300,9 @@ ErrorCode GFocal_GetLabelField(GFocal_Handle handle, int32_t dimension, int32_t 
         GLOG_TRY(PFocal_CheckLanguage(table, language));
         PFocal_Dimension& state = table.Dimension(dimension);
         const int32_t index = state.Language(table.FindLanguageSlot(language)).labelField;
-        if (index < 0 || index >= std::ssize(state.fields)) return GLOG_FAIL(5611);
+        if (index < 0 || index >= std::ssize(state.fields)) return GLOG_FAIL(ERROR_NO_SUCH_FIELD);
         PFocal_FieldRecord& record = state.Field(index);
-        if (PFocal_IsSystemField(record.name)) return GLOG_FAIL(5582);
+        if (PFocal_IsSystemField(record.name)) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         // What labels the items is a label, whatever was stored.
         record.flags &= ~(PFOCAL_NOT_LABEL | PFOCAL_HIDDEN_FIELD);
         GLOG_TRY(PFocal_ToUserField(table, dimension, index, field));
@@ -315,7 +315,7 @@ ErrorCode GFocal_SetLabelField(GFocal_Handle handle, int32_t dimension, int32_t 
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
-        if (table.readOnlyFile) return GLOG_FAIL(5593);
+        if (table.readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
         GLOG_TRY(PFocal_CheckLanguage(table, language));
         const int32_t slot = table.FindLanguageSlot(language);
         PFocal_Dimension& state = table.Dimension(dimension);

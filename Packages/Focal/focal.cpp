@@ -78,8 +78,8 @@ ErrorCode GFocal_SetMissingValueMode(GFocal_Handle handle, bool kept, bool zeroM
         const bool zeroWasMissing = (mode & PFOCAL_ZERO_IS_MISSING) != 0;
         if ((mode & PFOCAL_KEEP_MISSING) != 0 && zeroMissing == zeroWasMissing) return 0;
         const bool onlyStartsToKeep = kept && zeroMissing == zeroWasMissing;
-        if (!table.HasFlag(PFOCAL_NO_DATA) && !onlyStartsToKeep) return GLOG_FAIL(5628);
-        if (zeroMissing && !kept) return GLOG_FAIL(5000);
+        if (!table.HasFlag(PFOCAL_NO_DATA) && !onlyStartsToKeep) return GLOG_FAIL(ERROR_TABLE_HAS_DATA);
+        if (zeroMissing && !kept) return GLOG_FAIL(ERROR_FAILED);
         mode &= ~(PFOCAL_KEEP_MISSING | PFOCAL_ZERO_IS_MISSING);
         mode |= (kept ? PFOCAL_KEEP_MISSING : 0) | (zeroMissing ? PFOCAL_ZERO_IS_MISSING : 0);
         table.changed = true;
@@ -114,7 +114,7 @@ ErrorCode GFocal_SetLocked(GFocal_Handle& handle, bool lock)
 {
     const GFocal_Handle writable = handle & ~GFOCAL_READ_ONLY_BIT;
     return PFocal_Call(writable, GFocal_LockMode::WriteUnchecked, [&](PFocal_Table& table) -> ErrorCode {
-        if (table.readOnlyFile) return GLOG_FAIL(6478);
+        if (table.readOnlyFile) return GLOG_FAIL(ERROR_CANNOT_OPEN_FOR_UPDATE);
         GLOG_TRY(table.WriteBack());
         table.SetFlag(PFOCAL_LOCKED, lock);
         table.changed = true;
@@ -126,7 +126,7 @@ ErrorCode GFocal_SetLocked(GFocal_Handle& handle, bool lock)
 ErrorCode GFocal_RemoveData(GFocal_Handle handle)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (!table.HasCells()) return GLOG_FAIL(5000);
+        if (!table.HasCells()) return GLOG_FAIL(ERROR_FAILED);
         PFocal_ForgetCellBuffer(table);
         GLOG_TRY(PFocal_EmptyCellBlocks(table));
         table.SetFlag(PFOCAL_NO_DATA, true);
@@ -155,10 +155,10 @@ ErrorCode StoreText(PFocal_Table& table, CString PFocal_Language::*member, int32
                     const char* name, int32_t mostInFormat41)
 {
     const int32_t slot = table.FindLanguageSlot(language);
-    if (slot < 0) return GLOG_FAIL(5000);
+    if (slot < 0) return GLOG_FAIL(ERROR_FAILED);
     if (text.GetLength() > (table.format == 41 ? mostInFormat41 : 255)) {
         GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TextTooLongForOldFormat, name));
-        return GLOG_FAIL(5595);
+        return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
     }
     table.Language(slot).*member = text;
     table.changed = true;
@@ -236,7 +236,7 @@ ErrorCode GFocal_SetCategory(GFocal_Handle handle, int32_t language, const CStri
 ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& keywords, int32_t most)
 {
     const int32_t slot = table.FindLanguageSlot(language);
-    if (slot < 0) return GLOG_FAIL(5000);
+    if (slot < 0) return GLOG_FAIL(ERROR_FAILED);
     keywords.Empty();
     const int32_t number = table.Language(slot).record.keywords;
     bool exists = false;
@@ -245,9 +245,9 @@ ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& key
     GIfile_Array list;
     GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_INFO, number, list));
     if (list.IsEmpty()) return 0;
-    if (list.GetCount() >= most) return GLOG_FAIL(5000);
+    if (list.GetCount() >= most) return GLOG_FAIL(ERROR_FAILED);
     std::vector<std::string_view> texts;
-    if (GVchar_Read(list, texts) != 0) return GLOG_FAIL(5582);
+    if (GVchar_Read(list, texts) != 0) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     for (size_t i = 0; i < texts.size(); ++i) {
         if (i > 0) keywords += ',';
         keywords += texts[i];
@@ -258,7 +258,7 @@ ErrorCode PFocal_GetKeywords(PFocal_Table& table, int32_t language, CString& key
 ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CString& keywords)
 {
     const int32_t slot = table.FindLanguageSlot(language);
-    if (slot < 0) return GLOG_FAIL(5000);
+    if (slot < 0) return GLOG_FAIL(ERROR_FAILED);
     int32_t& number = table.Language(slot).record.keywords;
     // A table without languages names the component before it is there.
     int32_t count = 0;
@@ -273,7 +273,7 @@ ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CStrin
         for (std::string_view rest = keywords;;) {
             const size_t end = rest.find(',');
             texts.push_back(rest.substr(0, end));
-            if (texts.back().size() > 255) return GLOG_FAIL(5595);
+            if (texts.back().size() > 255) return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
             if (end == rest.npos) break;
             rest.remove_prefix(end + 1);
         }

@@ -254,7 +254,8 @@ struct PFocal_Table
     ErrorCode CheckTimeSeries() const;
     ErrorCode OpenFieldBlocks(int32_t dimension, int32_t index, PFocal_FieldBlocks& blocks) const;
     ErrorCode CheckedCellIndex(std::span<const int32_t> positions, uint32_t& cell) const;
-    // focal.cpp. 5000 for a language that the table does not have, 5595 for a text that its format has no room for.
+    // focal.cpp. ERROR_FAILED for a language that the table does not have, ERROR_TEXT_TOO_LONG for a text that its
+    // format has no room for.
     ErrorCode SetTitle(int32_t language, const CString& text);
     ErrorCode SetAuthor(int32_t language, const CString& text);
     ErrorCode SetCategory(int32_t language, const CString& text);
@@ -328,9 +329,9 @@ struct PFocal_Table
 class PFocal_HandleTable
 {
 public:
-    // 5589 for a handle whose slot is empty or past the end.
+    // ERROR_NO_SUCH_TABLE for a handle whose slot is empty or past the end.
     ErrorCode Lookup(GFocal_Handle handle, PFocal_Table*& table) const;
-    ErrorCode AllocSlot(PFocal_Table*& table); // 5618 when every slot is used
+    ErrorCode AllocSlot(PFocal_Table*& table); // ERROR_TOO_MANY_TABLES when every slot is used
     void Release(int32_t slot);
     void Grow(int32_t slots);
     // By path, then by the file itself.
@@ -361,7 +362,7 @@ public:
     PFocal_TableAccess(const PFocal_TableAccess&) = delete;
     PFocal_TableAccess& operator=(const PFocal_TableAccess&) = delete;
 
-    // 5589 for a handle without a table; 5593 where the mode refuses to write.
+    // ERROR_NO_SUCH_TABLE for a handle without a table; ERROR_TABLE_NOT_WRITABLE where the mode refuses to write.
     ErrorCode Enter(GFocal_Handle handle, GFocal_LockMode mode);
     void Leave();
     PFocal_Table* operator->() const { return m_table; }
@@ -430,7 +431,7 @@ inline bool PFocal_HasField(const PFocal_Table& table, int32_t dimension, std::s
 {
     return PFocal_FindFieldIndex(table, dimension, name) >= 0;
 }
-// 5000 for a block that the field does not have.
+// ERROR_FAILED for a block that the field does not have.
 ErrorCode PFocal_ReadFieldBlock(const PFocal_Table& table, int32_t dimension, const PFocal_FieldBlocks& blocks,
                                 int32_t block, GIfile_Array& values);
 ErrorCode PFocal_WriteFieldBlock(PFocal_Table& table, int32_t dimension, const PFocal_FieldBlocks& blocks,
@@ -447,7 +448,7 @@ bool PFocal_HasTimeSeries(const PFocal_Table& table);
 inline constexpr std::array PFOCAL_PERIODICITIES{1, 2, 4, 12, 52, 365}; // periods a year
 bool PFocal_IsPeriodicity(int32_t periodicity);
 ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t format);
-// The Id of a table, whatever its version. 5582 for anything else.
+// The Id of a table, whatever its version. ERROR_TABLE_DAMAGED for anything else.
 ErrorCode PFocal_CheckFileId(const GIfile_Array& component, PFocal_IdRecord& id);
 // An Id without texts in the table's format: for the table itself and for each further language.
 ErrorCode PFocal_MakeFileId(const PFocal_Table& table, GIfile_Array& id);
@@ -462,7 +463,7 @@ bool PFocal_IsSystemField(std::string_view name); // one of the engine's own
 bool PFocal_IsItemNotesField(std::string_view name);
 CString PFocal_GetItemNotesFieldName(int32_t firstLanguage, int32_t language);
 
-// Single blanks, none at the ends; then the check below. 5604.
+// Single blanks, none at the ends; then the check below. ERROR_INVALID_CODE.
 ErrorCode PFocal_CheckName(std::string_view name, CString& checked, int32_t most = GFOCAL_MOST_NAME);
 ErrorCode PFocal_CheckNameChars(std::string_view name);
 

@@ -53,7 +53,7 @@ private:
         const auto group = m_dimension.groups.find(item);
         if (group == m_dimension.groups.end() || !m_dimension.HasItem(item) || State(item) == Done) return 0;
         if (group->second.kind != GFOCAL_GROUP && group->second.kind != GFOCAL_FORMULA) return 0;
-        if (State(item) == Opened) return GLOG_FAIL(5625);
+        if (State(item) == Opened) return GLOG_FAIL(ERROR_CIRCULAR_GROUP);
         State(item) = Opened;
         m_open.push_back({item, &group->second.members});
         return 0;
@@ -92,7 +92,7 @@ size_t CountCells(const GFocal_GroupPlan& plan, size_t firstDimension)
 
 ErrorCode CheckRoom(const GFocal_GroupPlan& plan, size_t values, size_t codes)
 {
-    return std::min(values, codes) < CountCells(plan, 0) ? GLOG_FAIL(5000) : 0;
+    return std::min(values, codes) < CountCells(plan, 0) ? GLOG_FAIL(ERROR_FAILED) : 0;
 }
 
 // Cells with the same position in a dimension lie in runs, those of all its positions behind each other from `start`

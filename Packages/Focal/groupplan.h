@@ -36,8 +36,8 @@ enum class GFocal_Aggregation : int32_t
 // The last dimension is bit 0 of the mask. Computed items take part as groups of their operands, collections do not.
 ErrorCode GFocal_PrepareGroupPlan(GFocal_Handle table, uint32_t dimensionMask, GFocal_GroupPlan& plan);
 // Both steps, in this order, for each set of cells. The first fills the groups of the last dimension and makes the
-// others missing, the second fills those. Missing members are passed over. 5000 for fewer cells than the plan calls
-// for.
+// others missing, the second fills those. Missing members are passed over. ERROR_FAILED for fewer cells than the plan
+// calls for.
 ErrorCode GFocal_ResetGroupCells(const GFocal_GroupPlan& plan, GFocal_Aggregation mode, std::span<double> values,
                                  std::span<uint8_t> codes);
 ErrorCode GFocal_SumGroupCells(const GFocal_GroupPlan& plan, GFocal_Aggregation mode, std::span<double> values,

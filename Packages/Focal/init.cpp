@@ -28,7 +28,7 @@ ErrorCode GFocal_Initialize(GStatus_Reporter* reporter, int32_t slots, bool thre
             engine.reporter = reporter;
         }
         ++engine.startCount;
-        if (!threadSafe && engine.threadSafe) return GLOG_FAIL(5000);
+        if (!threadSafe && engine.threadSafe) return GLOG_FAIL(ERROR_FAILED);
         engine.threadSafe = threadSafe;
         return 0;
     });
@@ -42,7 +42,7 @@ ErrorCode GFocal_Terminate()
     if (engine.startCount > 0) return 0;
     engine.reporter = nullptr;
     const bool open = std::ranges::any_of(engine.tables.Slots(), [](const auto& table) { return table != nullptr; });
-    return open ? GLOG_FAIL(5000) : 0;
+    return open ? GLOG_FAIL(ERROR_FAILED) : 0;
 }
 
 ErrorCode GFocal_SetCacheSize(int32_t bytes)
@@ -56,14 +56,14 @@ ErrorCode PFocal_HandleTable::Lookup(GFocal_Handle handle, PFocal_Table*& table)
 {
     const auto slot = static_cast<size_t>(handle & SlotMask);
     table = slot < m_slots.size() ? m_slots[slot].get() : nullptr;
-    return table != nullptr ? 0 : GLOG_FAIL(5589);
+    return table != nullptr ? 0 : GLOG_FAIL(ERROR_NO_SUCH_TABLE);
 }
 
 ErrorCode PFocal_HandleTable::AllocSlot(PFocal_Table*& table)
 {
     static uint32_t serial = 0;
     const auto free = std::find(m_slots.begin(), m_slots.end(), nullptr);
-    if (free == m_slots.end()) return GLOG_FAIL(5618);
+    if (free == m_slots.end()) return GLOG_FAIL(ERROR_TOO_MANY_TABLES);
     *free = std::make_unique<PFocal_Table>();
     table = free->get();
     table->slot = static_cast<int32_t>(free - m_slots.begin());
@@ -105,7 +105,8 @@ ErrorCode Lock(PFocal_Table& table, GFocal_LockMode mode, bool readOnlyHandle)
         table.lock.AcquireRead();
         break;
     case GFocal_LockMode::Write:
-        if (readOnlyHandle || table.readOnlyFile || table.HasFlag(PFOCAL_LOCKED)) return GLOG_FAIL(5593);
+        if (readOnlyHandle || table.readOnlyFile || table.HasFlag(PFOCAL_LOCKED))
+            return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
         [[fallthrough]];
     case GFocal_LockMode::Owned:
     case GFocal_LockMode::WriteUnchecked:
@@ -150,7 +151,7 @@ void PFocal_TableAccess::Leave()
 void PFocal_TableLock::Wait(std::unique_lock<std::mutex>& guard, FunctionRef<bool()> ready)
 {
     while (!m_released.wait_for(guard, std::chrono::minutes(1), ready))
-        (void)GLOG_FAIL(5000);
+        (void)GLOG_FAIL(ERROR_FAILED);
 }
 
 void PFocal_TableLock::AcquireRead()

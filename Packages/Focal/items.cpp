@@ -29,7 +29,7 @@ ErrorCode FillCodeIndex(PFocal_Table& table, int32_t dimension)
     return 0;
 }
 
-// The first one. 5000 when every slot is taken.
+// The first one. ERROR_FAILED when every slot is taken.
 ErrorCode FindFreeSlot(PFocal_Dimension& state, int32_t& slot)
 {
     const auto free = std::find(state.flags.begin() + state.firstFree, state.flags.end(), 0);
@@ -343,7 +343,7 @@ ErrorCode GFocal_AddTimePeriods(GFocal_Handle handle, int32_t dimension, std::sp
     items.clear();
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5592);
+        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_NO_TIME_SERIES);
         if (!days.empty()) GLOG_TRY(MakeRoomForPeriods(table, dimension, days));
         for (const int32_t day : days) {
             int32_t item = 0;

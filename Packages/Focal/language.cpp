@@ -37,7 +37,7 @@ void TakeLanguageTableOut(PFocal_Table& table)
 // The first language takes over the texts that the table has.
 ErrorCode AddFirstLanguage(PFocal_Table& table, int32_t language)
 {
-    if (table.languageComponent != 0 || table.extendedDimensionsComponent != 0) return GLOG_FAIL(5000);
+    if (table.languageComponent != 0 || table.extendedDimensionsComponent != 0) return GLOG_FAIL(ERROR_FAILED);
     table.languages[0].record = {{}, language};
     table.hasLanguageTable = true;
     table.languageComponent = PFOCAL_LANGUAGES;
@@ -92,7 +92,7 @@ ErrorCode AddFurtherLanguage(PFocal_Table& table, int32_t language)
 ErrorCode GFocal_AddLanguage(GFocal_Handle handle, int32_t language)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (language < 1 || language >= PFOCAL_MOST_LANGUAGES) return GLOG_FAIL(6430);
+        if (language < 1 || language >= PFOCAL_MOST_LANGUAGES) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
         if (!table.hasLanguageTable) return AddFirstLanguage(table, language);
         if (table.FindLanguageSlot(language) >= 0) return 0;
         return AddFurtherLanguage(table, language);
@@ -154,7 +154,7 @@ void BecomeFirst(PFocal_Table& table)
 ErrorCode GFocal_DeleteLanguage(GFocal_Handle handle, int32_t language)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (table.languages.size() < 2) return GLOG_FAIL(5000);
+        if (table.languages.size() < 2) return GLOG_FAIL(ERROR_FAILED);
         GLOG_TRY(PFocal_CheckLanguage(table, language));
         const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
         PFocal_Undo undo(table);

@@ -30,7 +30,7 @@ bool GFocal_MapAreaContains(const GFocal_MapPolygons& polygons, const GPoint_Poi
 ErrorCode PFocal_MapArea::Contains(const PFocal_MapOutline& outline, const GPoint_Point& point, int32_t testMode,
                                    bool& inside)
 {
-    if (testMode != 0 && testMode != 1) return GLOG_FAIL(5000);
+    if (testMode != 0 && testMode != 1) return GLOG_FAIL(ERROR_FAILED);
     inside = false;
     for (const PFocal_MapPolygon& polygon : outline.polygons) {
         if (!polygon.empty()) CountCrossings(polygon, point, inside);

@@ -13,7 +13,7 @@ ErrorCode PFocal_MapCity::GetLocation(GPoint_Point& location) const
 ErrorCode PFocal_MapCity::SetLocation(const GPoint_Point& location)
 {
     return m_region->Edit([&](PFocal_Table&, PFocal_MapGroupEntry& city) -> ErrorCode {
-        if (!PFocal_FitsMap(location)) return GLOG_FAIL(5030);
+        if (!PFocal_FitsMap(location)) return GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE);
         city.left = city.right = location.GetX();
         city.top = city.bottom = location.GetY();
         return 0;

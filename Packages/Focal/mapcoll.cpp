@@ -35,7 +35,7 @@ bool IsCleared(const PFocal_MapDirectoryRow& row)
     return row.index == 0 && row.parent == 0 && row.component == 0;
 }
 
-// 5030 for an item that the directory has no number for.
+// ERROR_VALUE_OUT_OF_RANGE for an item that the directory has no number for.
 ErrorCode EnsureRow(PFocal_MapDirectory& directory, int32_t map)
 {
     if (map < 0 || map >= PFOCAL_NO_MAP) return GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE);

@@ -8,7 +8,7 @@
 #include <vector>
 
 // The outlines that a table holds, for whoever draws them. Each item of its geographic dimension is a place; a place
-// that is subdivided has a map, whose members are other places. 5000 for whatever does not fit together.
+// that is subdivided has a map, whose members are other places. ERROR_FAILED for whatever does not fit together.
 
 // Those of one area. One that lies in another is a hole.
 using GFocal_MapPolygons = std::vector<std::vector<GPoint_Point>>;

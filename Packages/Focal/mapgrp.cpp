@@ -63,7 +63,7 @@ ErrorCode PFocal_MapGroup::ForEachMember(FunctionRef<ErrorCode(int32_t& item, bo
             if (!members[i].IsUsed()) continue;
             int32_t item = members[i].index;
             GLOG_TRY(visit(item, stop));
-            if (item < 0 || item > UINT16_MAX) return GLOG_FAIL(5030);
+            if (item < 0 || item > UINT16_MAX) return GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE);
             changed = changed || item != members[i].index;
             members[i].index = item;
         }
@@ -79,7 +79,7 @@ ErrorCode PFocal_MapGroup::AddMember(int32_t item, PFocal_MapMemberKind kind, co
         bool taken = false;
         GLOG_TRY(IsMember(item, taken));
         if (!taken) GLOG_TRY(m_maps->IsContained(item, taken));
-        if (taken) return GLOG_FAIL(5670);
+        if (taken) return GLOG_FAIL(ERROR_MAP_ITEM_TAKEN);
 
         PFocal_MapMembers members;
         GLOG_TRY(PFocal_ReadMapMembers(table, m_map, members));
@@ -167,7 +167,7 @@ ErrorCode PFocal_MapGroup::EditMember(int32_t item, FunctionRef<ErrorCode(PFocal
         GLOG_TRY(PFocal_ReadMapMembers(table, m_map, members));
         const auto member = PFocal_FindMapMember(members, item);
         if (member == members.end()) return GLOG_FAIL(5666);
-        if (table.readOnlyFile) return GLOG_FAIL(5593);
+        if (table.readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
         GLOG_TRY(edit(table, *member));
         return PFocal_WriteMapMembers(table, m_map, members);
     });

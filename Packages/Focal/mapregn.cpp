@@ -14,18 +14,18 @@ ErrorCode PFocal_MapOutline::Read(const GIfile_Array& component)
 {
     polygons.clear();
     if (component.IsEmpty()) return 0;
-    if (!component.Is(2, 1) || component.GetRows() < 2) return GLOG_FAIL(5000);
+    if (!component.Is(2, 1) || component.GetRows() < 2) return GLOG_FAIL(ERROR_FAILED);
     const auto numbers = component.Elements<int16_t>();
     const int32_t points = numbers[0];
     const int32_t count = numbers[1] == 0 && points > 0 ? 1 : numbers[1];
     if (points < 0 || count < 0 || 2 + 2 * points + (count > 1 ? count : 0) > component.GetRows())
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     auto next = numbers.begin() + 2;
     const auto sizes = next + 2 * points;
     int32_t left = points;
     for (int32_t i = 0; i < count; ++i) {
         const int32_t size = count == 1 ? points : sizes[i];
-        if (size < 0 || size > left) return GLOG_FAIL(5000);
+        if (size < 0 || size > left) return GLOG_FAIL(ERROR_FAILED);
         left -= size;
         PFocal_MapPolygon& polygon = polygons.emplace_back();
         for (int32_t point = 0; point < size; ++point, next += 2)
@@ -39,9 +39,9 @@ ErrorCode PFocal_MapOutline::Write(GIfile_Array& component) const
     size_t points = 0;
     for (const PFocal_MapPolygon& polygon : polygons) {
         points += polygon.size();
-        if (!std::ranges::all_of(polygon, PFocal_FitsMap)) return GLOG_FAIL(5030);
+        if (!std::ranges::all_of(polygon, PFocal_FitsMap)) return GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE);
     }
-    if (points > INT16_MAX || polygons.size() > INT16_MAX) return GLOG_FAIL(5030);
+    if (points > INT16_MAX || polygons.size() > INT16_MAX) return GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE);
     const size_t sizes = polygons.size() > 1 ? polygons.size() : 0;
     GLOG_TRY(GIfile_AllocArray(component, 2, 1, static_cast<int32_t>(2 + 2 * points + sizes)));
     auto next = component.Edit<int16_t>().begin();
@@ -109,7 +109,7 @@ ErrorCode PFocal_MapRegion::GetLabelPoint(GPoint_Point& point) const
 ErrorCode PFocal_MapRegion::SetLabelPoint(const GPoint_Point& point)
 {
     return Edit([&](PFocal_Table&, PFocal_MapGroupEntry& member) -> ErrorCode {
-        if (!PFocal_FitsMap(point)) return GLOG_FAIL(5030);
+        if (!PFocal_FitsMap(point)) return GLOG_FAIL(ERROR_VALUE_OUT_OF_RANGE);
         member.labelX = point.GetX();
         member.labelY = point.GetY();
         return 0;

@@ -8,8 +8,9 @@
 // the places. An item finds its place there by its map code, the value of one of its fields; the place's number, its
 // map index, is kept with the item.
 
-// A normal dimension becomes geographic (5593 in a read-only file); 5629 for a time series, 5616 for a name of more
-// than 255 characters. The map codes are the item codes until GFocal_SetMapEntry names another field.
+// A normal dimension becomes geographic (ERROR_TABLE_NOT_WRITABLE in a read-only file); 5629 for a time series, 5616
+// for a name of more than 255 characters. The map codes are the item codes until GFocal_SetMapEntry names another
+// field.
 ErrorCode GFocal_LinkMapFile(GFocal_Handle table, int32_t dimension, std::string_view path);
 // 5630 for a dimension without a map file.
 ErrorCode GFocal_SetMapEntry(GFocal_Handle table, int32_t dimension, int32_t field);

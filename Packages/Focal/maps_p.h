@@ -12,7 +12,7 @@
 // One directory serves every geographic dimension of a table. Map windows read all this through mapdata.h.
 //
 // The objects below keep nothing but what they are: everything is read when asked for and written at once. They answer
-// 5589 when their table was closed.
+// ERROR_NO_SUCH_TABLE when their table was closed.
 
 inline constexpr int32_t PFOCAL_NO_MAP = 0xffff; // where a map index is expected
 
@@ -62,12 +62,12 @@ struct PFocal_MapGroupEntry : GIfile_Record<PFocal_MapGroupEntry, 24>
 using PFocal_MapDirectory = std::vector<PFocal_MapDirectoryRow>;
 using PFocal_MapMembers = std::vector<PFocal_MapGroupEntry>;
 
-// Which dimensions have maps, and where: the list in subfile 0. 5582 for anything else.
+// Which dimensions have maps, and where: the list in subfile 0. ERROR_TABLE_DAMAGED for anything else.
 ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& links);
 // Whether a dimension, or with -1 any one, has maps in another file and in the table itself.
 ErrorCode PFocal_HasMaps(GIfile_File* file, int32_t dimension, bool& linked, bool& stored);
 
-// 5000 for a directory or a list of another shape. Writing a read-only file answers 5593.
+// ERROR_FAILED for a directory or a list of another shape. Writing a read-only file answers ERROR_TABLE_NOT_WRITABLE.
 ErrorCode PFocal_ReadMapDirectory(const PFocal_Table& table, PFocal_MapDirectory& directory);
 ErrorCode PFocal_ReadMapMembers(const PFocal_Table& table, int32_t map, PFocal_MapMembers& members);
 // Brings the order of the cities, the map's rectangle and the directory up to date with the members.
@@ -84,9 +84,9 @@ struct PFocal_MapOutline
 {
     std::vector<PFocal_MapPolygon> polygons;
 
-    // 5000 for counts that the component does not hold.
+    // ERROR_FAILED for counts that the component does not hold.
     [[nodiscard]] ErrorCode Read(const GIfile_Array& component);
-    // 5030 for a number that does not fit.
+    // ERROR_VALUE_OUT_OF_RANGE for a number that does not fit.
     [[nodiscard]] ErrorCode Write(GIfile_Array& component) const;
     GPoint_Rect GetBounds() const;
 };
@@ -155,10 +155,10 @@ public:
     ErrorCode GetMemberCount(int32_t& count) const;
     ErrorCode ListMembers(std::vector<int32_t>& items) const;
     ErrorCode IsMember(int32_t item, bool& member) const;
-    // The visitor may put another item in a member's place; 5030 for one above 65535.
+    // The visitor may put another item in a member's place; ERROR_VALUE_OUT_OF_RANGE for one above 65535.
     ErrorCode ForEachMember(FunctionRef<ErrorCode(int32_t& item, bool& stop)> visit);
 
-    // 5671 for the map's own item, 5670 for one that a map shows already.
+    // 5671 for the map's own item, ERROR_MAP_ITEM_TAKEN for one that a map shows already.
     ErrorCode AddMember(int32_t item, PFocal_MapMemberKind kind, const GPoint_Point& label,
                         GPtr_SmartPointer<PFocal_MapRegion>& region);
     // 5666 for an item that is no member, 5679 for one whose region somebody holds.
@@ -178,7 +178,7 @@ private:
     GColfac_Collection<int32_t, PFocal_MapRegion> m_regions;
 };
 
-// A member of a map: how it is drawn. Coordinates beyond 16 bits answer 5030.
+// A member of a map: how it is drawn. Coordinates beyond 16 bits answer ERROR_VALUE_OUT_OF_RANGE.
 class PFocal_MapRegion : public GPtr_Object, public GColfac_Element
 {
 public:
@@ -219,7 +219,8 @@ public:
     ErrorCode ReplacePolygon(int32_t index, const PFocal_MapPolygon& polygon);
     ErrorCode RemovePolygon(int32_t index);
 
-    // Mode 0: in the first polygon that encloses the point. Mode 1: polygons within polygons are holes. Else 5000.
+    // Mode 0: in the first polygon that encloses the point. Mode 1: polygons within polygons are holes. Else
+    // ERROR_FAILED.
     static ErrorCode Contains(const PFocal_MapOutline& outline, const GPoint_Point& point, int32_t testMode,
                               bool& inside);
 

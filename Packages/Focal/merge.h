@@ -5,9 +5,10 @@
 // What another table holds, brought into an open one.
 
 // Copies a dimension of one table, with its items, fields, groups and notes, over a dimension of another table without
-// data (5628), or behind its last one. Texts are fitted to the languages of the target. A time series stays one where
-// it can: last, and alone. 5622 when the table would have too many cells, 5591 for an eleventh dimension, 5634 for a
-// place behind a time series. A name that another dimension has gets a number.
+// data (ERROR_TABLE_HAS_DATA), or behind its last one. Texts are fitted to the languages of the target. A time series
+// stays one where it can: last, and alone. ERROR_TOO_MANY_CELLS when the table would have too many cells,
+// ERROR_TOO_MANY_DIMENSIONS for an eleventh dimension, ERROR_NO_SUCH_DIMENSION for a place behind a time series. A name
+// that another dimension has gets a number.
 ErrorCode GFocal_CopyDimension(GFocal_Handle source, int32_t sourceDimension, GFocal_Handle target, int32_t dimension);
 
 // ---- Merging ----
@@ -29,11 +30,12 @@ public:
 
 // Adds the items, fields, missing values and footnotes that the table lacks, and takes over the cells, texts and notes
 // that the other one has. Both need the same dimensions, with the same names in the first language of the other one
-// (5583), which the table must have (5686). Without a question a conflict ends the merge (5685); a negative answer ends
-// it with 2.
+// (ERROR_TABLES_DIFFER), which the table must have (ERROR_LANGUAGE_MISSING). Without a question a conflict ends the
+// merge (5685); a negative answer ends it with 2.
 //
 // With a temporary file the table is merged in a copy, which takes its place when it is whole: whatever goes wrong, the
 // file is the old one or the new one. The handle then is another one, and objects that belong to the table are closed.
-// 5593 for a table that is read-only, or that somebody else has open here; 5683 while the engine runs thread-safe.
+// ERROR_TABLE_NOT_WRITABLE for a table that is read-only, or that somebody else has open here; 5683 while the engine
+// runs thread-safe.
 ErrorCode GFocal_MergeTable(GFocal_Handle& table, std::string_view sourcePath, bool useTemporaryFile,
                             GFocal_MergeQuestion* question);

@@ -16,16 +16,18 @@ constexpr int32_t NewItem = -2; // until it is added
 // Both tables must have the same dimensions.
 ErrorCode CheckDimensions(const PFocal_Table& target, const PFocal_Table& source)
 {
-    if (target.DimensionCount() != source.DimensionCount()) return GLOG_FAIL(5583);
+    if (target.DimensionCount() != source.DimensionCount()) return GLOG_FAIL(ERROR_TABLES_DIFFER);
     const int32_t language = source.hasLanguageTable ? PFocal_FirstLanguage(source) : GLANG_ENGLISH;
     const int32_t slot = target.FindLanguageSlot(language);
-    if (slot < 0) return GLOG_FAIL(5686);
+    if (slot < 0) return GLOG_FAIL(ERROR_LANGUAGE_MISSING);
     for (size_t i = 0; i < target.dimensions.size(); ++i) {
         const PFocal_Dimension &to = target.dimensions[i], &from = source.dimensions[i];
-        if (to.type != from.type || to.Language(slot).name != from.languages[0].name) return GLOG_FAIL(5583);
+        if (to.type != from.type || to.Language(slot).name != from.languages[0].name)
+            return GLOG_FAIL(ERROR_TABLES_DIFFER);
     }
     const bool periods = PFocal_HasTimeSeries(target);
-    return periods && target.information.periodicity != source.information.periodicity ? GLOG_FAIL(5583) : 0;
+    return periods && target.information.periodicity != source.information.periodicity ? GLOG_FAIL(ERROR_TABLES_DIFFER)
+                                                                                       : 0;
 }
 
 // What items are known by: the code, or the period that the day lies in.
@@ -51,7 +53,7 @@ ErrorCode MatchItems(PFocal_Table& target, PFocal_Table& source, int32_t dimensi
 {
     std::unordered_map<std::string, int32_t> known;
     GLOG_TRY(ForEachKey(target, dimension, [&](int32_t item, const std::string& key) -> ErrorCode {
-        return known.emplace(key, item).second ? 0 : GLOG_FAIL(5604);
+        return known.emplace(key, item).second ? 0 : GLOG_FAIL(ERROR_INVALID_CODE);
     }));
     map.assign(static_cast<size_t>(source.Dimension(dimension).Slots()), NoItem);
     return ForEachKey(source, dimension, [&](int32_t item, const std::string& key) -> ErrorCode {

@@ -19,7 +19,8 @@ ErrorCode RefuseName(std::string_view name, const GLog_Place& place = GLog_Place
 {
     constexpr size_t MostShown = 64; // it may be a whole list from the clipboard
     const std::string shown = std::string(name.substr(0, MostShown)) + (name.size() > MostShown ? "\x85" : "");
-    return GLog_LogError(GLangm_SetErrorMessage(IDS_NAME_NOT_VALID, 5604, std::string_view(shown)), place);
+    return GLog_LogError(GLangm_SetErrorMessage(IDS_NAME_NOT_VALID, ERROR_INVALID_CODE, std::string_view(shown)),
+                         place);
 }
 
 } // namespace
@@ -78,7 +79,7 @@ ErrorCode GFocal_GetDimensionTypeName(int32_t type, int32_t language, CString& t
     case GFOCAL_TIME_SERIES_DIMENSION:
         return GLangm_FormatStringInLanguage(IDS_DIMENSION_TIME_SERIES, language, text);
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
 }
 

@@ -72,8 +72,8 @@ ErrorCode GFocal_SetFileNotes(GFocal_Handle handle, int32_t language, const CStr
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         const int32_t slot = table.FindLanguageSlot(language);
-        if (slot < 0) return GLOG_FAIL(5000);
-        if (text.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(5595);
+        if (slot < 0) return GLOG_FAIL(ERROR_FAILED);
+        if (text.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
         GIfile_Array notes;
         GLOG_TRY(MakeText(text, notes));
         int32_t& component = table.Language(slot).record.notes;
@@ -154,11 +154,11 @@ ErrorCode ReadItemNote(PFocal_Table& table, int32_t dimension, int32_t language,
     if (index == 0) return 0;
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, index));
-    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(values.Seek(item));
     if (values.GetNumber() == 0) return 0;
     GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_FIRST_DIMENSION + dimension, values.GetNumber(), note));
-    if (!note.Is(1, 1) || note.GetCount() < 1 || note.Bytes()[0] != 1) return GLOG_FAIL(5000);
+    if (!note.Is(1, 1) || note.GetCount() < 1 || note.Bytes()[0] != 1) return GLOG_FAIL(ERROR_FAILED);
     return 0;
 }
 
@@ -174,7 +174,7 @@ ErrorCode AddItemNotesField(PFocal_Table& table, int32_t dimension, int32_t lang
 ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t language, int32_t item,
                              const CString& text)
 {
-    if (text.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(5595);
+    if (text.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
     GLOG_TRY(PFocal_CheckLanguage(table, language));
     const auto slot = static_cast<size_t>(table.FindLanguageSlot(language));
     PFocal_DimensionLanguage& texts = table.Dimension(dimension).languages[slot];
@@ -186,7 +186,7 @@ ErrorCode PFocal_SetItemNote(PFocal_Table& table, int32_t dimension, int32_t lan
 
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, texts.itemNotesField));
-    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(5000);
+    if (values.GetType() != GFOCAL_LONG) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(values.Seek(item));
     int32_t component = values.GetNumber();
     GIfile_Array note;
@@ -267,7 +267,7 @@ ErrorCode GFocal_HasViewItemNote(GFocal_Handle handle, const GTscalc_Settings& v
         GLOG_TRY(converter.SetUp(table, view, dimension));
         if (converter.IsConverting()) {
             has = false;
-            return position >= 0 && position < converter.GetPeriodCount() ? 0 : GLOG_FAIL(5600);
+            return position >= 0 && position < converter.GetPeriodCount() ? 0 : GLOG_FAIL(ERROR_NO_SUCH_ITEM);
         }
         GLOG_TRY(table.CheckItem(dimension, position));
         has = PFocal_HasItemNote(table, dimension, language, position);

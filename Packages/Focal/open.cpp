@@ -11,32 +11,35 @@
 
 namespace {
 
-// The format that the version stands for. 5681 for the version of a newer program.
+// The format that the version stands for. ERROR_NEWER_TABLE_FORMAT for the version of a newer program.
 ErrorCode CheckIdVersion(const GIfile_Array& component, const PFocal_IdRecord& id, int32_t& format)
 {
     for (const auto& [version, number] : PFOCAL_FORMATS)
         if (id.version == version) {
             format = number;
             const int32_t size = number == 41 ? PFocal_IdRecord::ShortSize : PFocal_IdRecord::Size;
-            return component.GetCount() == size ? 0 : GLOG_FAIL(5582);
+            return component.GetCount() == size ? 0 : GLOG_FAIL(ERROR_TABLE_DAMAGED);
         }
     const bool isNumber = id.version.GetLength() == 2 && std::ranges::all_of(id.version.Bytes(), Ascii::IsDigit);
-    return isNumber && id.version > CString(PFOCAL_FORMATS.back().version) ? GLOG_FAIL(5681) : GLOG_FAIL(5582);
+    return isNumber && id.version > CString(PFOCAL_FORMATS.back().version) ? GLOG_FAIL(ERROR_NEWER_TABLE_FORMAT)
+                                                                           : GLOG_FAIL(ERROR_TABLE_DAMAGED);
 }
 
 ErrorCode OpenContainer(PFocal_Table& table, std::string_view path, GFocal_OpenMode mode, bool exclusive)
 {
     bool canUpdate = false;
     if (const ErrorCode code = GNfile_CanUpdateExisting(std::string(path), canUpdate)) {
-        if (code == 6242)
+        if (code == ERROR_NO_SUCH_PATH)
             GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TableNotFound, Path::Shown(path)));
         return GLOG_FAIL(code);
     }
     table.readOnlyFile = !canUpdate;
     if (canUpdate) return GIfile_Open(path, GIFILE_UPDATE, table.file, exclusive);
-    if (mode == GFocal_OpenMode::Write || mode == GFocal_OpenMode::WriteUnlocked) return GLOG_FAIL(5593);
+    if (mode == GFocal_OpenMode::Write || mode == GFocal_OpenMode::WriteUnlocked)
+        return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
     const ErrorCode code = GIfile_Open(path, GIFILE_READ_ONLY, table.file, exclusive);
-    if (code == 5013) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_READ_ONLY_ENDS_EARLY, code, Path::Shown(path)));
+    if (code == ERROR_FILE_ENDS_EARLY)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_READ_ONLY_ENDS_EARLY, code, Path::Shown(path)));
     return code == 0 ? 0 : GLOG_FAIL(code);
 }
 
@@ -87,13 +90,13 @@ ErrorCode PFocal_Table::MakeHandle(GFocal_Handle& handle, GFocal_OpenMode mode) 
         readOnly = true;
         break;
     case GFocal_OpenMode::Write:
-        if (readOnlyFile) return GLOG_FAIL(5593);
+        if (readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
         break;
     case GFocal_OpenMode::WriteUnlocked:
-        if (readOnlyFile || locked) return GLOG_FAIL(5593);
+        if (readOnlyFile || locked) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
         break;
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
     handle = slot | (readOnly ? GFOCAL_READ_ONLY_BIT : 0);
     return 0;
@@ -131,9 +134,9 @@ ErrorCode GFocal_IsTableFile(std::string_view path, bool& isTable)
 
 ErrorCode PFocal_CheckFileId(const GIfile_Array& component, PFocal_IdRecord& id)
 {
-    if (!component.Is(1, 1)) return GLOG_FAIL(5582);
+    if (!component.Is(1, 1)) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     GLOG_TRY(id.Read(component.Bytes()));
-    return id.keyword == "RODOZ" ? 0 : GLOG_FAIL(5582);
+    return id.keyword == "RODOZ" ? 0 : GLOG_FAIL(ERROR_TABLE_DAMAGED);
 }
 
 ErrorCode PFocal_Table::Read()
@@ -168,17 +171,17 @@ ErrorCode PFocal_Table::ReadDimensionDirectory()
 {
     GIfile_Array rows;
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_INFO, PFOCAL_DIMENSIONS, rows));
-    if (!rows.Is(1, 2) || rows.GetRows() > PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(5582);
+    if (!rows.Is(1, 2) || rows.GetRows() > PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     dimensions.clear();
     int32_t bits = 0;
     for (int32_t i = 0; i < rows.GetRows(); ++i) {
         PFocal_DimensionRecord record;
         GLOG_TRY(record.ReadRow(rows.Row(i)));
-        if (record.exponent < -1 || record.exponent > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(5582);
+        if (record.exponent < -1 || record.exponent > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         bits += std::max(record.exponent, 0);
-        if (bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(5582);
+        if (bits > PFOCAL_MOST_CELL_BITS) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         if (record.items < 0 || record.items > (record.exponent < 0 ? 0 : int64_t{1} << record.exponent))
-            return GLOG_FAIL(5582);
+            return GLOG_FAIL(ERROR_TABLE_DAMAGED);
 
         PFocal_Dimension dimension;
         dimension.type = record.type;
@@ -212,7 +215,7 @@ ErrorCode PFocal_Table::ReadFieldDirectory(int32_t dimension)
     PFocal_Dimension& state = Dimension(dimension);
     GIfile_Array rows;
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_FIRST_DIMENSION + dimension, 0, rows));
-    if (!rows.Is(1, 2) || rows.GetRows() < 1) return GLOG_FAIL(5582);
+    if (!rows.Is(1, 2) || rows.GetRows() < 1) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     GLOG_TRY(PFocal_ReadRows(rows, state.fields));
 
     // Every slot has a code: what the allocation promises must be there before anything is sized by it.
@@ -220,7 +223,7 @@ ErrorCode PFocal_Table::ReadFieldDirectory(int32_t dimension)
     GLOG_TRY(OpenFieldBlocks(dimension, 0, codes));
     const int64_t slots = state.exponent < 0 ? 0 : int64_t{1} << state.exponent;
     const int32_t type = state.type == GFOCAL_TIME_SERIES_DIMENSION ? GFOCAL_DATE : GFOCAL_CODE;
-    if (codes.type != type || slots > int64_t{codes.count} << codes.shift) return GLOG_FAIL(5582);
+    if (codes.type != type || slots > int64_t{codes.count} << codes.shift) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     return 0;
 }
 
@@ -234,38 +237,39 @@ ErrorCode PFocal_Table::ReadLanguageTable()
     GIfile_Array numbers;
     if (exists) GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_INFO, PFOCAL_EXTENDED_INFORMATION, numbers));
     if (numbers.IsEmpty()) return SetDefaultLanguage(); // also what a first language leaves that was not added
-    if (!numbers.Is(4, 1)) return GLOG_FAIL(5582);
+    if (!numbers.Is(4, 1)) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     const auto components = numbers.Elements<int32_t>();
-    if (components.size() < 2) return GLOG_FAIL(5582);
+    if (components.size() < 2) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     languageComponent = components[0];
     extendedDimensionsComponent = components[1];
 
     GIfile_Array rows;
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_INFO, languageComponent, rows));
-    if (!rows.Is(1, 2) || rows.GetRows() > PFOCAL_MOST_LANGUAGES) return GLOG_FAIL(5582);
+    if (!rows.Is(1, 2) || rows.GetRows() > PFOCAL_MOST_LANGUAGES) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     if (rows.GetRows() == 0) return SetDefaultLanguage();
     languages.assign(static_cast<size_t>(rows.GetRows()), {});
     for (int32_t i = 0; i < rows.GetRows(); ++i) {
         PFocal_LanguageRecord& record = Language(i).record;
         GLOG_TRY(record.Read(rows.Row(i)));
-        if (record.language < 0 || record.language > GLANG_COUNT) return GLOG_FAIL(5582);
+        if (record.language < 0 || record.language > GLANG_COUNT) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     }
     hasLanguageTable = true;
 
     GIfile_Array places;
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_INFO, extendedDimensionsComponent, places));
-    if (!places.Is(4, 1) || places.GetCount() < DimensionCount()) return GLOG_FAIL(5582);
+    if (!places.Is(4, 1) || places.GetCount() < DimensionCount()) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     for (int32_t i = 0; i < DimensionCount(); ++i) {
         PFocal_Dimension& dimension = Dimension(i);
         dimension.extendedRecords = places.Elements<int32_t>()[static_cast<size_t>(i)];
         GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_FIRST_DIMENSION + i, dimension.extendedRecords, rows));
-        if (!rows.Is(1, 2) || static_cast<size_t>(rows.GetRows()) < languages.size()) return GLOG_FAIL(5582);
+        if (!rows.Is(1, 2) || static_cast<size_t>(rows.GetRows()) < languages.size())
+            return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         dimension.languages.assign(languages.size(), {});
         for (size_t slotNumber = 0; slotNumber < languages.size(); ++slotNumber) {
             PFocal_ExtendedDimensionRecord record;
             GLOG_TRY(record.Read(rows.Row(static_cast<int32_t>(slotNumber))));
             if (record.itemNotesField < 0 || static_cast<size_t>(record.itemNotesField) >= dimension.fields.size())
-                return GLOG_FAIL(5582);
+                return GLOG_FAIL(ERROR_TABLE_DAMAGED);
             dimension.languages[slotNumber] = {.name = record.name,
                                                .description = record.description,
                                                .labelField = record.labelField,
@@ -308,5 +312,5 @@ ErrorCode PFocal_Table::FinishOpen()
     for (int32_t i = 0; i < DimensionCount(); ++i)
         GLOG_TRY(LoadItemFlags(i));
     if (PFocal_IsPeriodicity(information.periodicity)) return PFocal_UpdateDateRange(*this);
-    return PFocal_HasTimeSeries(*this) ? GLOG_FAIL(5582) : 0;
+    return PFocal_HasTimeSeries(*this) ? GLOG_FAIL(ERROR_TABLE_DAMAGED) : 0;
 }

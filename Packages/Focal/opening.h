@@ -8,14 +8,14 @@ class PFocal_Opening
 public:
     explicit PFocal_Opening(const PFocal_Table& table) : m_slot(table.slot), m_serial(table.serial) {}
 
-    // As PFocal_Call; 5589 when the table was closed.
+    // As PFocal_Call; ERROR_NO_SUCH_TABLE when the table was closed.
     template <class Body>
     ErrorCode Call(GFocal_LockMode mode, Body&& body, const GLog_Place& place = GLog_Place::current()) const
     {
         return PFocal_Call(
             m_slot, mode,
             [&](PFocal_Table& table) -> ErrorCode {
-                return table.serial == m_serial ? body(table) : GLog_LogError(5589, place);
+                return table.serial == m_serial ? body(table) : GLog_LogError(ERROR_NO_SUCH_TABLE, place);
             },
             place);
     }

@@ -10,7 +10,7 @@ bool PFocal_HasTimeSeries(const PFocal_Table& table)
 
 ErrorCode PFocal_Table::CheckTimeSeries() const
 {
-    return PFocal_HasTimeSeries(*this) ? 0 : GLOG_FAIL(5592);
+    return PFocal_HasTimeSeries(*this) ? 0 : GLOG_FAIL(ERROR_NO_TIME_SERIES);
 }
 
 // ---- Settings ----

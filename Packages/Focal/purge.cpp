@@ -81,7 +81,7 @@ ErrorCode ClearCells(PFocal_Table& table, const SlotMask& slots, GStatus_Message
     int32_t stored = 0;
     GLOG_TRY(GIfile_GetComponentCount(table.file.get(), PFOCAL_CELLS, stored));
     const uint32_t blocks = PFocal_CellBlockCount(table);
-    if (static_cast<uint32_t>(stored) < blocks) return GLOG_FAIL(5000);
+    if (static_cast<uint32_t>(stored) < blocks) return GLOG_FAIL(ERROR_FAILED);
     PFocal_DataComponent cells;
     for (uint32_t block = 0; block < blocks; ++block) {
         if (block % BlocksPerReport == 0) PFocal_StatusBlock(kind, block, blocks);

@@ -149,7 +149,7 @@ private:
 
     ErrorCode Aggregate(uint32_t series, std::span<const int32_t> items, double& value, uint8_t& code)
     {
-        if (m_items > PFOCAL_BLOCK_CELLS) return GLOG_FAIL(5000);
+        if (m_items > PFOCAL_BLOCK_CELLS) return GLOG_FAIL(ERROR_FAILED);
         const GTscalc_CalcType_ID type = m_converter.GetSettings().GetCalcType();
         value = 0;
         code = 0;
@@ -183,7 +183,7 @@ private:
                 value = cell;
                 break;
             default:
-                return GLOG_FAIL(5000);
+                return GLOG_FAIL(ERROR_FAILED);
             }
         }
 
@@ -213,16 +213,20 @@ std::array<int32_t, PFOCAL_MOST_DIMENSIONS> GetShifts(const PFocal_Table& table)
     return shifts;
 }
 
-// Positions that a dimension, or the view of the time series, can have. 5600.
+// Positions that a dimension, or the view of the time series, can have. ERROR_NO_SUCH_ITEM.
 ErrorCode CheckPositions(const PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, size_t d,
                          std::span<const int32_t> positions, bool present)
 {
     const PFocal_Dimension& dimension = table.dimensions[d];
     const bool periods = converter.IsConverting() && d + 1 == table.dimensions.size();
     if (present && !periods)
-        return std::ranges::all_of(positions, [&](int32_t at) { return dimension.HasItem(at); }) ? 0 : GLOG_FAIL(5600);
+        return std::ranges::all_of(positions, [&](int32_t at) { return dimension.HasItem(at); })
+                   ? 0
+                   : GLOG_FAIL(ERROR_NO_SUCH_ITEM);
     const int32_t end = periods ? converter.GetPeriodCount() : dimension.Slots();
-    return std::ranges::all_of(positions, [&](int32_t at) { return at >= 0 && at < end; }) ? 0 : GLOG_FAIL(5600);
+    return std::ranges::all_of(positions, [&](int32_t at) { return at >= 0 && at < end; })
+               ? 0
+               : GLOG_FAIL(ERROR_NO_SUCH_ITEM);
 }
 
 // A list of cells, read block by block whatever their order.
@@ -230,9 +234,9 @@ ErrorCode ReadList(PFocal_Table& table, const PFocal_TimeSeriesConverter& conver
                    std::span<double> values, uint8_t* codes, GFocal_CellFootnotes* footnotes)
 {
     const size_t count = values.size();
-    if (positions.size() != table.dimensions.size() || positions.empty()) return GLOG_FAIL(5000);
+    if (positions.size() != table.dimensions.size() || positions.empty()) return GLOG_FAIL(ERROR_FAILED);
     for (size_t d = 0; d < positions.size(); ++d) {
-        if (positions[d].size() < count) return GLOG_FAIL(5000);
+        if (positions[d].size() < count) return GLOG_FAIL(ERROR_FAILED);
         GLOG_TRY(CheckPositions(table, converter, d, positions[d].first(count), true));
     }
 
@@ -278,7 +282,7 @@ struct Run
     uint32_t count;
 };
 
-// 5600 for positions that the dimension does not have.
+// ERROR_NO_SUCH_ITEM for positions that the dimension does not have.
 ErrorCode FindRuns(std::span<const int32_t> positions, int32_t slots, std::vector<Run>& runs)
 {
     for (size_t i = 0; i < positions.size();) {
@@ -286,7 +290,7 @@ ErrorCode FindRuns(std::span<const int32_t> positions, int32_t slots, std::vecto
         int32_t count = 1;
         while (++i < positions.size() && positions[i] == first + count)
             ++count;
-        if (first < 0 || first > slots - count) return GLOG_FAIL(5600);
+        if (first < 0 || first > slots - count) return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
         runs.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(count)});
     }
     return 0;
@@ -296,7 +300,7 @@ ErrorCode FindRuns(std::span<const int32_t> positions, int32_t slots, std::vecto
 ErrorCode ReadGrid(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, GFocal_PositionLists lists,
                    double* values, uint8_t* codes, GFocal_CellFootnotes* footnotes)
 {
-    if (lists.size() != table.dimensions.size() || lists.empty()) return GLOG_FAIL(5000);
+    if (lists.size() != table.dimensions.size() || lists.empty()) return GLOG_FAIL(ERROR_FAILED);
     const auto shifts = GetShifts(table);
     const size_t last = lists.size() - 1;
     const bool computed = converter.IsActive();
@@ -357,14 +361,15 @@ ErrorCode GetGrid(GFocal_Handle handle, const GTscalc_Settings& view, GFocal_Pos
         size_t count = 1;
         for (const auto& list : positions)
             count = std::min<size_t>(count * list.size(), 0x10000);
-        if (count == 0 || count >= 0x8000 / std::max<size_t>(positions.size(), 1)) return GLOG_FAIL(5614);
-        if (values.size() < count) return GLOG_FAIL(5000);
+        if (count == 0 || count >= 0x8000 / std::max<size_t>(positions.size(), 1))
+            return GLOG_FAIL(ERROR_TOO_MUCH_DATA);
+        if (values.size() < count) return GLOG_FAIL(ERROR_FAILED);
 
         if (codes) std::fill_n(codes, count, uint8_t{0});
         if (footnotes) GLOG_TRY(footnotes->Reset(handle, values.size()));
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view));
-        if (!converter.IsActive() && count > MostGridCells) return GLOG_FAIL(5614);
+        if (!converter.IsActive() && count > MostGridCells) return GLOG_FAIL(ERROR_TOO_MUCH_DATA);
         return ReadGrid(table, converter, positions, values.data(), codes, footnotes);
     });
 }
@@ -409,7 +414,7 @@ ErrorCode GFocal_GetCellValue(GFocal_Handle handle, const GTscalc_Settings& view
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view));
-        if (positions.size() != table.dimensions.size() || positions.empty()) return GLOG_FAIL(5000);
+        if (positions.size() != table.dimensions.size() || positions.empty()) return GLOG_FAIL(ERROR_FAILED);
         for (size_t d = 0; d < positions.size(); ++d)
             GLOG_TRY(CheckPositions(table, converter, d, positions.subspan(d, 1), true));
         if (converter.IsActive()) {

@@ -81,7 +81,7 @@ struct PFocal_IdRecord
     CString author;
     CString category;
 
-    // 5582 for fewer than 195 bytes.
+    // ERROR_TABLE_DAMAGED for fewer than 195 bytes.
     [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes);
     // In the long form when there are 772 bytes. Texts are cut to their place.
     void Write(std::span<uint8_t> bytes) const;
@@ -282,7 +282,7 @@ struct PFocal_GroupRecord
     std::vector<int32_t> members;
     CString formula;
 
-    // 5582 for a count or a length that passes the end, and for a member outside the slots.
+    // ERROR_TABLE_DAMAGED for a count or a length that passes the end, and for a member outside the slots.
     [[nodiscard]] ErrorCode Read(const GIfile_Array& component, int32_t slots);
     [[nodiscard]] ErrorCode Write(GIfile_Array& component) const;
 };
@@ -382,7 +382,7 @@ struct PFocal_ExtractRecord
 
     GFocal_ExtractInfo info;
 
-    // 5582 when the bytes are too few for the kind of extract.
+    // ERROR_TABLE_DAMAGED when the bytes are too few for the kind of extract.
     [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes, bool numeric);
     void Write(std::span<uint8_t> bytes, bool numeric) const;
 };
@@ -408,6 +408,6 @@ struct PFocal_Trailer
     std::span<const uint8_t> entries; // 16 bits for each cell with footnotes: slot << 5 | count
     std::span<const uint8_t> numbers;
 
-    // 5582 for an unknown part, a width other than those, or anything that passes the end.
+    // ERROR_TABLE_DAMAGED for an unknown part, a width other than those, or anything that passes the end.
     [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes);
 };

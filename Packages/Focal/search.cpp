@@ -88,7 +88,7 @@ ErrorCode GFocal_FindItemsByText(GFocal_Handle handle, int32_t dimension, int32_
         const TextMatcher matcher(text, flags);
         const int32_t type = table.Dimension(dimension).Field(index).Type();
         if (type == GFOCAL_DATE) return FindPeriodText(table, dimension, index, matcher, found);
-        if (type != GFOCAL_TEXT && type != GFOCAL_CODE) return GLOG_FAIL(5000);
+        if (type != GFOCAL_TEXT && type != GFOCAL_CODE) return GLOG_FAIL(ERROR_FAILED);
         return ForEachMatch(table, dimension, index, matcher, [&](int32_t, bool& stop) -> ErrorCode {
             found = stop = true;
             return 0;
@@ -103,7 +103,7 @@ ErrorCode GFocal_ForEachMatchingItem(GFocal_Handle handle, int32_t dimension, in
         int32_t index = 0;
         GLOG_TRY(table.CheckField(dimension, field, index));
         const int32_t type = table.Dimension(dimension).Field(index).Type();
-        if (type != GFOCAL_TEXT && type != GFOCAL_CODE) return GLOG_FAIL(5611);
+        if (type != GFOCAL_TEXT && type != GFOCAL_CODE) return GLOG_FAIL(ERROR_NO_SUCH_FIELD);
         GLOG_TRY(ForEachMatch(table, dimension, index, TextMatcher(text, flags), visit));
         return 0;
     });
@@ -158,7 +158,7 @@ public:
             match = values.GetFlag() == (m_search.least == 1.0);
             return 0;
         default:
-            return GLOG_FAIL(5000);
+            return GLOG_FAIL(ERROR_FAILED);
         }
     }
 
@@ -194,7 +194,7 @@ ErrorCode MatchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& conv
 {
     FieldMatcher matcher(search);
     if (search.field < 0) {
-        if (search.positions.size() != table.dimensions.size()) return GLOG_FAIL(5000);
+        if (search.positions.size() != table.dimensions.size()) return GLOG_FAIL(ERROR_FAILED);
         std::vector<double> values(slots.size());
         GLOG_TRY(
             PFocal_ReadCellsAlong(table, converter, search.dimension, search.positions, slots, values.data(), nullptr));
@@ -207,7 +207,7 @@ ErrorCode MatchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& conv
     GLOG_TRY(table.CheckField(search.dimension, search.field, index));
     if (converter.IsConverting() && search.dimension == table.DimensionCount() - 1) {
         for (size_t i = 0; i < slots.size(); ++i) {
-            if (slots[i] >= converter.GetPeriodCount()) return GLOG_FAIL(5600);
+            if (slots[i] >= converter.GetPeriodCount()) return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
             decide(i, matcher.InRange(converter.GetFirstDay(slots[i])));
         }
         return 0;
@@ -226,7 +226,7 @@ ErrorCode MatchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& conv
 ErrorCode SearchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, const GFocal_ItemSearch& search,
                       std::vector<int32_t>& shown, std::vector<int32_t>& items)
 {
-    if (items.empty()) return GLOG_FAIL(5636);
+    if (items.empty()) return GLOG_FAIL(ERROR_NO_ITEMS);
     std::vector<uint8_t> results(items.size(), Undecided);
     if (search.field < 0 && !search.add) { // only what is shown now
         std::ranges::fill(results, NoMatch);

@@ -151,7 +151,7 @@ ErrorCode SortByField(PFocal_Table& table, int32_t dimension, int32_t index, boo
     case GFOCAL_DATE:
         return SortByValues<NumberKeys>(values, descending, items, [&] { return values.GetDay(); });
     default:
-        return GLOG_FAIL(5611);
+        return GLOG_FAIL(ERROR_NO_SUCH_FIELD);
     }
 }
 
@@ -159,7 +159,7 @@ ErrorCode SortByCells(PFocal_Table& table, const PFocal_TimeSeriesConverter& con
                       std::span<const int32_t> positions, bool descending, std::span<int32_t> items)
 {
     GLOG_TRY(table.CheckDimension(dimension));
-    if (positions.size() != table.dimensions.size()) return GLOG_FAIL(5000);
+    if (positions.size() != table.dimensions.size()) return GLOG_FAIL(ERROR_FAILED);
     std::vector<int32_t> slots(items.size());
     std::ranges::transform(items, slots.begin(), PFocal_SlotOf);
     std::vector<double> values(items.size());

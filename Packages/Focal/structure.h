@@ -15,9 +15,10 @@ class GFocal_CellFootnotes;
 // Items are named by their slot, which stays theirs while others come and go. Fields are named by their user number:
 // 0 is the code field, and the fields that the engine keeps for itself are skipped. Language 0 is that of a table
 // without languages; on such a table 1 means the same. `most` is the largest number of characters that the caller
-// takes. Every call answers 5589 for a handle without a table, 5634 for a dimension, 5611 for a field, 5600 for an
-// item and 5603 for a language that the table does not have; calls that change something answer 5593 where the table
-// is read-only, but only while the engine runs thread-safe.
+// takes. Every call answers ERROR_NO_SUCH_TABLE for a handle without a table, ERROR_NO_SUCH_DIMENSION for a dimension,
+// ERROR_NO_SUCH_FIELD for a field, ERROR_NO_SUCH_ITEM for an item and 5603 for a language that the table does not have;
+// calls that change something answer ERROR_TABLE_NOT_WRITABLE where the table is read-only, but only while the engine
+// runs thread-safe.
 
 // A visitor ends its walk by setting `stop`, or with a failure, which the walk then returns. It may call the engine on
 // the same table, and add items to it.
@@ -38,10 +39,10 @@ inline constexpr int32_t GFOCAL_MOST_NOTES = 64000;
 
 ErrorCode GFocal_GetDimensionCount(GFocal_Handle table, int32_t& count);
 // A new dimension has one slot. In a table with data that slot holds "Item1", to which all cells then belong.
-// 5599 when a dimension has the name in some language; 5591 for an eleventh dimension; 5634 for a place behind the
-// time series.
+// 5599 when a dimension has the name in some language; ERROR_TOO_MANY_DIMENSIONS for an eleventh dimension;
+// ERROR_NO_SUCH_DIMENSION for a place behind the time series.
 ErrorCode GFocal_AddDimension(GFocal_Handle table, const CString& name, int32_t position);
-// Deleting and emptying need a table without data (5628).
+// Deleting and emptying need a table without data (ERROR_TABLE_HAS_DATA).
 ErrorCode GFocal_DeleteDimension(GFocal_Handle table, int32_t dimension);
 ErrorCode GFocal_ClearDimension(GFocal_Handle table, int32_t dimension);
 ErrorCode GFocal_GetDimensionType(GFocal_Handle table, int32_t dimension, int32_t& type);
@@ -61,7 +62,7 @@ ErrorCode GFocal_GetDimensionName(GFocal_Handle table, int32_t dimension, int32_
 ErrorCode GFocal_SetDimensionName(GFocal_Handle table, int32_t dimension, int32_t language, const CString& name);
 ErrorCode GFocal_GetDimensionDescription(GFocal_Handle table, int32_t dimension, int32_t language, CString& text,
                                          int32_t most = 50);
-// 5595 for 50 characters and more.
+// ERROR_TEXT_TOO_LONG for 50 characters and more.
 ErrorCode GFocal_SetDimensionDescription(GFocal_Handle table, int32_t dimension, int32_t language, const CString& text);
 
 // Notes that are longer than `most` are cut and answered with 5596; their length counts one character more than they
@@ -93,17 +94,17 @@ ErrorCode GFocal_GetViewItemCount(GFocal_Handle table, const GTscalc_Settings& v
 ErrorCode GFocal_IsItemPresent(GFocal_Handle table, int32_t dimension, int32_t item, bool& present);
 ErrorCode GFocal_ForEachItem(GFocal_Handle table, int32_t dimension, GFocal_ItemVisitor visit);
 
-// 5604 for a code with bad blanks or characters or more than 16 of them; 5612 for one that an item has. A table of an
-// older format becomes one of the current format.
+// ERROR_INVALID_CODE for a code with bad blanks or characters or more than 16 of them; ERROR_CODE_TAKEN for one that an
+// item has. A table of an older format becomes one of the current format.
 ErrorCode GFocal_AddItem(GFocal_Handle table, int32_t dimension, const CString& code, int32_t& item);
 inline constexpr int32_t GFOCAL_PERIOD_AFTER_LAST = -1;
 inline constexpr int32_t GFOCAL_PERIOD_BEFORE_FIRST = -2;
 ErrorCode GFocal_AddTimePeriod(GFocal_Handle table, int32_t dimension, int32_t day, int32_t& item);
-// All of them or, when the series cannot reach so far (5605) or has no room for them, none.
+// All of them or, when the series cannot reach so far (ERROR_PERIOD_TOO_FAR_AWAY) or has no room for them, none.
 ErrorCode GFocal_AddTimePeriods(GFocal_Handle table, int32_t dimension, std::span<const int32_t> days,
                                 std::vector<int32_t>& items);
-// 5632 for an item that a formula uses which does not go too. Several are deleted in one pass; the first failure ends
-// it.
+// ERROR_NEEDED_BY_FORMULA for an item that a formula uses which does not go too. Several are deleted in one pass; the
+// first failure ends it.
 ErrorCode GFocal_DeleteItem(GFocal_Handle table, int32_t dimension, int32_t item);
 ErrorCode GFocal_DeleteItems(GFocal_Handle table, int32_t dimension, std::span<const int32_t> items);
 
@@ -113,7 +114,7 @@ ErrorCode GFocal_GetItemCode(GFocal_Handle table, int32_t dimension, int32_t lan
 ErrorCode GFocal_CheckItemCode(GFocal_Handle table, int32_t dimension, const CString& code, bool& exists);
 ErrorCode GFocal_FindItemByCode(GFocal_Handle table, int32_t dimension, const CString& code, int32_t& item,
                                 bool& found);
-// 5607 when no item has the code or date.
+// ERROR_NO_SUCH_CODE when no item has the code or date.
 ErrorCode GFocal_GetItemByCode(GFocal_Handle table, int32_t dimension, const CString& code, int32_t& item);
 ErrorCode GFocal_FindItemByDate(GFocal_Handle table, int32_t dimension, int32_t day, int32_t& item, bool& found);
 ErrorCode GFocal_GetItemByDate(GFocal_Handle table, int32_t dimension, int32_t day, int32_t& item);
@@ -228,7 +229,7 @@ ErrorCode GFocal_GetItemValueText(GFocal_Handle table, int32_t dimension, int32_
                                   int32_t most = 255);
 ErrorCode GFocal_ForEachItemFieldText(GFocal_Handle table, int32_t dimension, int32_t field,
                                       GFocal_ItemTextVisitor visit);
-// 5665 for a text that is no number of the field's type; 5612 for a code or date that another item has.
+// 5665 for a text that is no number of the field's type; ERROR_CODE_TAKEN for a code or date that another item has.
 ErrorCode GFocal_SetItemFieldText(GFocal_Handle table, int32_t dimension, int32_t field, int32_t item,
                                   const CString& text);
 ErrorCode GFocal_SetItemFieldNumber(GFocal_Handle table, int32_t dimension, int32_t field, int32_t item, int32_t value);
@@ -240,7 +241,8 @@ inline constexpr int32_t GFOCAL_GROUP = 1;      // shows the total of its member
 inline constexpr int32_t GFOCAL_FORMULA = 2;    // shows the value of its formula
 inline constexpr int32_t GFOCAL_COLLECTION = 7; // lists its members and is not calculated
 
-// `check` refuses members that are counted twice (5664), lead back to the group (5625) or are computed (5653).
+// `check` refuses members that are counted twice (5664), lead back to the group (ERROR_CIRCULAR_GROUP) or are computed
+// (5653).
 ErrorCode GFocal_SetGroup(GFocal_Handle table, int32_t dimension, int32_t item, int32_t kind,
                           std::span<const int32_t> members, bool check = true);
 ErrorCode GFocal_SetFormula(GFocal_Handle table, int32_t dimension, int32_t item, const CString& formula,
@@ -272,7 +274,7 @@ ErrorCode GFocal_HasLanguage(GFocal_Handle table, int32_t language, bool& has);
 ErrorCode GFocal_HasLanguageTable(GFocal_Handle table, bool& has);
 // The first language takes over the texts that the table has.
 ErrorCode GFocal_AddLanguage(GFocal_Handle table, int32_t language);
-// 5000 for the last one.
+// ERROR_FAILED for the last one.
 ErrorCode GFocal_DeleteLanguage(GFocal_Handle table, int32_t language);
 
 ErrorCode GFocal_GetTitle(GFocal_Handle table, int32_t language, CString& title, int32_t most = 255);
@@ -283,7 +285,7 @@ ErrorCode GFocal_SetAuthor(GFocal_Handle table, int32_t language, const CString&
 ErrorCode GFocal_GetCategory(GFocal_Handle table, int32_t language, CString& category);
 ErrorCode GFocal_SetCategory(GFocal_Handle table, int32_t language, const CString& category);
 
-// 5595 for notes that are too long. The length of a table's notes counts one character more.
+// ERROR_TEXT_TOO_LONG for notes that are too long. The length of a table's notes counts one character more.
 ErrorCode GFocal_GetFileNotes(GFocal_Handle table, int32_t language, CString& text, int32_t most);
 ErrorCode GFocal_GetFileNotesLength(GFocal_Handle table, int32_t language, int32_t& length);
 ErrorCode GFocal_SetFileNotes(GFocal_Handle table, int32_t language, const CString& text);
@@ -313,8 +315,8 @@ ErrorCode GFocal_RemoveItemDecimals(GFocal_Handle table);
 
 ErrorCode GFocal_GetViewLabelWidth(GFocal_Handle table, int32_t& width);
 ErrorCode GFocal_SetViewLabelWidth(GFocal_Handle table, int32_t width);
-// How a time series is shown. 5592 without one. Of the setters only the fiscal month makes the settings reach the
-// file: set it last.
+// How a time series is shown. ERROR_NO_TIME_SERIES without one. Of the setters only the fiscal month makes the settings
+// reach the file: set it last.
 ErrorCode GFocal_GetViewTimeSeriesMode(GFocal_Handle table, int32_t& mode);
 ErrorCode GFocal_SetViewTimeSeriesMode(GFocal_Handle table, int32_t mode);
 ErrorCode GFocal_GetViewAggregation(GFocal_Handle table, int32_t& method);

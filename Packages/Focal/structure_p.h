@@ -20,8 +20,8 @@ public:
     ErrorCode Open(PFocal_Table& table, int32_t dimension, int32_t index);
     int32_t GetType() const { return m_blocks.type; }
 
-    // 5600 for a slot past the blocks, 5000 for one past the end of its block. A changed block is written back before
-    // another one is loaded.
+    // ERROR_NO_SUCH_ITEM for a slot past the blocks, ERROR_FAILED for one past the end of its block. A changed block is
+    // written back before another one is loaded.
     ErrorCode Seek(int32_t slot)
     {
         if (slot < 0 || slot >> m_blocks.shift != m_block) {
@@ -93,7 +93,7 @@ ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t
                                  GFocal_ItemTextVisitor visit);
 ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item,
                                   const CString& text, int32_t language);
-// 5000 for a field other than of whole numbers.
+// ERROR_FAILED for a field other than of whole numbers.
 ErrorCode PFocal_SetItemFieldNumber(PFocal_Table& table, int32_t dimension, int32_t index, int32_t item, int32_t value);
 // Every item with its value; the visitor may change it. 5624 for a field other than of whole numbers.
 ErrorCode PFocal_ForEachItemFieldValue(PFocal_Table& table, int32_t dimension, int32_t index,
@@ -122,7 +122,7 @@ ErrorCode PFocal_UseCurrentFormat(PFocal_Table& table);
 // Clears what the slots of deleted items hold in every field; they are given in rising order.
 ErrorCode PFocal_FreeSlots(PFocal_Table& table, int32_t dimension, std::span<const int32_t> slots);
 ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item);
-// Every present period. 5611 for a field that does not hold dates.
+// Every present period. ERROR_NO_SUCH_FIELD for a field that does not hold dates.
 ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
                                    FunctionRef<ErrorCode(int32_t item, int32_t day, bool& stop)> visit);
 // The stored language in which messages name items: the first, or 0.
@@ -135,15 +135,16 @@ inline int32_t PFocal_FirstLanguage(const PFocal_Table& table)
 
 // Finds the items that a formula names.
 GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension);
-// 5625, 5653 or 5664 for definitions that are wrong, with a message.
+// ERROR_CIRCULAR_GROUP, 5653 or 5664 for definitions that are wrong, with a message.
 ErrorCode PFocal_CheckGroups(PFocal_Table& table, int32_t dimension);
 // Before the code of an item changes: the formulas that name it get the new one, all of them or, when one has no room
-// for it (5700) or no way to write it (5632), none.
+// for it (5700) or no way to write it (ERROR_NEEDED_BY_FORMULA), none.
 ErrorCode PFocal_RenameOperand(PFocal_Table& table, int32_t dimension, int32_t item, const CString& code,
                                const CString& newCode);
 // Takes a definition away, but leaves the flags of the items to the caller.
 ErrorCode PFocal_DropGroup(PFocal_Table& table, int32_t dimension, int32_t item);
-// Adds the groups and computed items, members before what is made of them. 5625 when one leads back to itself.
+// Adds the groups and computed items, members before what is made of them. ERROR_CIRCULAR_GROUP when one leads back to
+// itself.
 ErrorCode PFocal_OrderDefinitions(const PFocal_Dimension& dimension, std::vector<int32_t>& order);
 // Takes the flags of members and definitions anew from the definitions.
 void PFocal_MarkGroups(PFocal_Dimension& dimension);

@@ -55,12 +55,12 @@ ErrorCode PFocal_Validator::Open(std::string_view table, const std::string& repo
     if (!report.empty())
         GLOG_TRY(FileExists(report) ? GNfile_OpenUpdate(report, m_report, false) : GNfile_CreateNew(report, m_report));
     const CString shown = Path::Shown(table);
-    if (shown.GetLength() > LongestPath) return GLOG_FAIL(5000);
+    if (shown.GetLength() > LongestPath) return GLOG_FAIL(ERROR_FAILED);
     WriteLine("Validating " + shown);
 
     bool isContainer = false;
     const ErrorCode code = GIfile_TestFile(table, isContainer);
-    if (code == 6242) return Stop("%s does not exist.", shown);
+    if (code == ERROR_NO_SUCH_PATH) return Stop("%s does not exist.", shown);
     GLOG_TRY(code);
     if (!isContainer) return Stop("%s is corrupted.", shown);
     if (GIfile_Open(table, GIFILE_READ_ONLY, m_file, false) != 0)
@@ -130,7 +130,8 @@ ErrorCode PFocal_Validator::Read(int32_t subfile, int32_t component, GIfile_Arra
 ErrorCode PFocal_Validator::Named(ErrorCode code)
 {
     // No array, one of impossible size, one that ends behind the file, or not the one that belongs there.
-    constexpr std::array damage{6473u, 6470u, 5013u, 5582u};
+    constexpr std::array damage{ERROR_CONTAINER_DAMAGED, ERROR_INVALID_COMPONENT, ERROR_FILE_ENDS_EARLY,
+                                ERROR_TABLE_DAMAGED};
     return std::ranges::count(damage, code) != 0 ? Stop("The file is corrupt.") : code;
 }
 

@@ -59,7 +59,7 @@ ErrorCode PFocal_FieldValues::Load(int32_t slot)
     GLOG_TRY(Save());
     m_block = -1;
     const int32_t block = slot >> m_blocks.shift;
-    if (slot < 0 || block >= m_blocks.count) return GLOG_FAIL(5600);
+    if (slot < 0 || block >= m_blocks.count) return GLOG_FAIL(ERROR_NO_SUCH_ITEM);
     GLOG_TRY(PFocal_ReadFieldBlock(*m_table, m_dimension, m_blocks, block, m_values));
 
     const auto numbers = [&](int32_t size) { return m_values.Is(size, 1) ? m_values.GetCount() : 0; };
@@ -89,7 +89,7 @@ ErrorCode PFocal_FieldValues::Load(int32_t slot)
         m_length = rows(PFocal_DateRecord::Size);
         break;
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
     m_block = block;
     return 0;

@@ -55,7 +55,7 @@ ErrorCode CheckFormat41(const PFocal_Table& table)
         const bool computes = std::ranges::any_of(dimension.flags, [](uint8_t flags) {
             return (flags & PFOCAL_ITEM_DEFINED) != 0 && (flags & PFOCAL_ITEM_KIND_MASK) >> 2 == GFOCAL_FORMULA;
         });
-        if (computes) return Refuse(5632, GErrmsg_Message::ComputedItemsInOldFormat);
+        if (computes) return Refuse(ERROR_NEEDED_BY_FORMULA, GErrmsg_Message::ComputedItemsInOldFormat);
     }
     for (const PFocal_Language& language : table.languages)
         if (language.title.GetLength() > MostTitle41) {

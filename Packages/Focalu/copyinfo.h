@@ -20,8 +20,8 @@ ErrorCode GFocalu_CopyTableTexts(GFocal_Handle destination, GFocal_Handle source
 // Those that `types` names (bits of GLngdat_TextType), in each language of the source, which the destination must have.
 ErrorCode GFocalu_CopyTableTextsByFlags(GFocal_Handle destination, GFocal_Handle source, uint32_t types);
 
-// Cells know both by their numbers, which must therefore come out the same (5000): the destination has no footnotes
-// yet, and the missing values that it has are taken for the source's first ones.
+// Cells know both by their numbers, which must therefore come out the same (ERROR_FAILED): the destination has no
+// footnotes yet, and the missing values that it has are taken for the source's first ones.
 ErrorCode GFocalu_CopyFootnotes(GFocal_Handle destination, GFocal_Handle source);
 ErrorCode GFocalu_CopyMissingValues(GFocal_Handle destination, GFocal_Handle source);
 

@@ -27,7 +27,7 @@ ErrorCode GFocalu_GetFirstLanguage(GFocal_Handle table, GLang_ID& language)
         found = stop = true;
         return 0;
     }));
-    return found ? 0 : GLOG_FAIL(5000);
+    return found ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode GFocalu_ChooseLanguage(GFocal_Handle table, GLang_ID wanted, GLang_ID& language)
@@ -128,7 +128,7 @@ ErrorCode GFocalu_AddTotalItem(GFocal_Handle table, int32_t dimension)
     constexpr int32_t MostItems = 8000;
     int32_t count = 0;
     GLOG_TRY(GFocal_GetItemCount(table, dimension, count));
-    if (count > MostItems) return GLOG_FAIL(5000);
+    if (count > MostItems) return GLOG_FAIL(ERROR_FAILED);
     GLang_ID language = GLANG_NEUTRAL;
     GLOG_TRY(GFocalu_GetFirstLanguage(table, language));
     CString code;
@@ -144,7 +144,7 @@ ErrorCode GFocalu_AddTotalItem(GFocal_Handle table, int32_t dimension)
         if (!isGroup) members.push_back(member);
         return 0;
     }));
-    if (members.empty()) return GLOG_FAIL(5652); // as the engine would, but before there is an item
+    if (members.empty()) return GLOG_FAIL(ERROR_NO_MEMBERS); // as the engine would, but before there is an item
     GLOG_TRY(GFocal_GetSortedItems(table, dimension, order));
     int32_t item = 0;
     GLOG_TRY(GFocal_AddItem(table, dimension, code, item));

@@ -30,8 +30,8 @@ ErrorCode GFocalu_AddItemWithText(GFocal_Handle table, int32_t dimension, const 
                                   int32_t& item);
 ErrorCode GFocalu_FormatItemPeriod(GFocal_Handle table, GLang_ID language, int32_t dimension, int32_t item,
                                    CString& label);
-// A group of all items that are no groups themselves, first in the order. Nothing when there is one with its code; 5000
-// for more than 8000 items, 5652 for none.
+// A group of all items that are no groups themselves, first in the order. Nothing when there is one with its code;
+// ERROR_FAILED for more than 8000 items, ERROR_NO_MEMBERS for none.
 ErrorCode GFocalu_AddTotalItem(GFocal_Handle table, int32_t dimension);
 
 // ---- Fields and dimensions ----

@@ -11,7 +11,7 @@ void GFreq_Frequencies::SetSize(uint32_t size)
 
 ErrorCode GFreq_Frequencies::GetCount(uint32_t value, uint32_t& count) const
 {
-    if (value >= m_size) return GLOG_FAIL(5029);
+    if (value >= m_size) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
     const auto& page = m_pages[value >> PageBits];
     count = page ? page[value & (PageSize - 1)] : 0;
     return 0;
@@ -52,7 +52,7 @@ ErrorCode GFreq_Frequencies::ForEach(Visitor visit) const
 
 ErrorCode GFreq_Frequencies::Find(uint32_t value, uint32_t*& count)
 {
-    if (value >= m_size) return GLOG_FAIL(5029);
+    if (value >= m_size) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
     auto& page = m_pages[value >> PageBits];
     if (!page)
         GLOG_TRY(GLog_Guard([&]() -> ErrorCode {

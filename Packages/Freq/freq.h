@@ -8,7 +8,7 @@
 #include <vector>
 
 // How often each of the numbers 0 to size - 1 occurs. Counts live in pages that are made at the first write, so that a
-// wide range with few numbers in it costs little. 5029 for a number past the range.
+// wide range with few numbers in it costs little. ERROR_INDEX_OUT_OF_RANGE for a number past the range.
 class GFreq_Frequencies
 {
 public:

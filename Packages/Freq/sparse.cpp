@@ -32,12 +32,12 @@ ErrorCode GFreq_SparseFrequencies::Build(GFreq_ValueSource& source)
         m_present.assign(size_t{greatest} + 1, false);
         uint64_t again = 0;
         GLOG_TRY(ForEachValue(source, [&](uint32_t value) -> ErrorCode {
-            if (value > greatest) return GLOG_FAIL(5000);
+            if (value > greatest) return GLOG_FAIL(ERROR_FAILED);
             m_present[value] = true;
             ++again;
             return 0;
         }));
-        if (again != named) return GLOG_FAIL(5000);
+        if (again != named) return GLOG_FAIL(ERROR_FAILED);
         m_counts.SetSize(named == 0 ? 0 : greatest + 1);
         m_built = true;
         return 0;
@@ -46,9 +46,9 @@ ErrorCode GFreq_SparseFrequencies::Build(GFreq_ValueSource& source)
 
 ErrorCode GFreq_SparseFrequencies::CheckPresent(uint32_t value) const
 {
-    if (!m_built) return GLOG_FAIL(5007);
-    if (value >= m_present.size()) return GLOG_FAIL(5029);
-    return m_present[value] ? 0 : GLOG_FAIL(8991);
+    if (!m_built) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
+    if (value >= m_present.size()) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
+    return m_present[value] ? 0 : GLOG_FAIL(ERROR_CODE_IS_NO_ITEM);
 }
 
 ErrorCode GFreq_SparseFrequencies::GetCount(uint32_t value, uint32_t& count) const
@@ -71,14 +71,14 @@ ErrorCode GFreq_SparseFrequencies::Increment(uint32_t value)
 
 ErrorCode GFreq_SparseFrequencies::Reset()
 {
-    if (!m_built) return GLOG_FAIL(5007);
+    if (!m_built) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     m_counts.Reset();
     return 0;
 }
 
 ErrorCode GFreq_SparseFrequencies::ForEach(GFreq_Frequencies::Visitor visit) const
 {
-    if (!m_built) return GLOG_FAIL(5007);
+    if (!m_built) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     return m_counts.ForEach([&](uint32_t value, uint32_t count, bool& stop) -> ErrorCode {
         return m_present[value] ? visit(value, count, stop) : 0;
     });

@@ -11,11 +11,12 @@ public:
     virtual ErrorCode Rewind() = 0;
 };
 
-// Counts those numbers alone that a source has named: 8991 for the others, 5007 before Build.
+// Counts those numbers alone that a source has named: ERROR_CODE_IS_NO_ITEM for the others, ERROR_NOT_INITIALIZED
+// before Build.
 class GFreq_SparseFrequencies
 {
 public:
-    // 5000 for a source that names other numbers the second time.
+    // ERROR_FAILED for a source that names other numbers the second time.
     ErrorCode Build(GFreq_ValueSource& source);
     ErrorCode GetCount(uint32_t value, uint32_t& count) const;
     ErrorCode SetCount(uint32_t value, uint32_t count);

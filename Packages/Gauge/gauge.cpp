@@ -69,22 +69,22 @@ static LRESULT WindowProc(CWnd& window, UINT message, WPARAM w, LPARAM l)
 ErrorCode GGauge_RegisterClass()
 {
     if (g_registrations == 0 && !RegisterWindowClass({.name = ClassName, .procedure = WindowProc}))
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     ++g_registrations;
     return 0;
 }
 
 ErrorCode GGauge_UnregisterClass()
 {
-    if (g_registrations == 0) return GLOG_FAIL(5000);
-    if (--g_registrations == 0 && !UnregisterWindowClass(ClassName)) return GLOG_FAIL(5000);
+    if (g_registrations == 0) return GLOG_FAIL(ERROR_FAILED);
+    if (--g_registrations == 0 && !UnregisterWindowClass(ClassName)) return GLOG_FAIL(ERROR_FAILED);
     return 0;
 }
 
 ErrorCode GGauge_SetPosition(const CWnd& dialog, UINT id, int position)
 {
     CWnd* const gauge = dialog.GetDlgItem(id);
-    if (!gauge) return GLOG_FAIL(5000);
+    if (!gauge) return GLOG_FAIL(ERROR_FAILED);
     gauge->SendMessage(GaugeSetPosMessage, static_cast<WPARAM>(position));
     return 0;
 }

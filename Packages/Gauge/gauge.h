@@ -7,7 +7,7 @@
 // "QuorvelGauge", while somebody has that registered.
 
 ErrorCode GGauge_RegisterClass();
-// Once for each registration; 5000 when there is none.
+// Once for each registration; ERROR_FAILED when there is none.
 ErrorCode GGauge_UnregisterClass();
-// 5000 when the dialog has no gauge of that number.
+// ERROR_FAILED when the dialog has no gauge of that number.
 ErrorCode GGauge_SetPosition(const CWnd& dialog, UINT id, int position);

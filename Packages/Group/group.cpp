@@ -61,7 +61,7 @@ ErrorCode GGroup_Group::SetKind(int32_t kind)
         m_kind = kind;
         return 0;
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
 }
 

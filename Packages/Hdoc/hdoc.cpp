@@ -117,10 +117,10 @@ bool GHdoc_Html::GetVersion(CString& version) const
 
 ErrorCode GHdoc_Element::CheckWritable(const GPtr_Lockable& pointer, const GHdoc_Node* child)
 {
-    if (!child) return GLOG_FAIL(5008);
+    if (!child) return GLOG_FAIL(ERROR_NULL_ARGUMENT);
     bool writable = false;
     GLOG_TRY(pointer.IsWritable(writable));
-    return writable ? 0 : GLOG_FAIL(5017);
+    return writable ? 0 : GLOG_FAIL(ERROR_ACCESS_DENIED);
 }
 
 ErrorCode GHdoc_Element::Insert(size_t index, GHdoc_Node* child)

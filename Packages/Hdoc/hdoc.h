@@ -162,7 +162,8 @@ public:
     const GHdoc_AttributeSlot* FindAttribute(GHdoc_Attribute attribute) const; // null when it is not set
 
     ErrorCode Write(GHdoc_Writer& writer, int32_t level) override;
-    // 5017 for a child that another pointer has locked. An element with very many can make them as they are written.
+    // ERROR_ACCESS_DENIED for a child that another pointer has locked. An element with very many can make them as they
+    // are written.
     virtual ErrorCode WriteChildren(GHdoc_Writer& writer, int32_t level);
 
 protected:
@@ -178,7 +179,8 @@ protected:
     ErrorCode SetFlag(GHdoc_Attribute attribute) { return Store(attribute, GHdoc_AttributeSlot::Flag, CString()); }
     void Clear(GHdoc_Attribute attribute);
 
-    // Behind the others. 5008 for an empty pointer, 5017 for one whose object another has locked.
+    // Behind the others. ERROR_NULL_ARGUMENT for an empty pointer, ERROR_ACCESS_DENIED for one whose object another has
+    // locked.
     template <class Child>
     ErrorCode AddChild(const GPtr_SmartPointer<Child>& child)
     {
@@ -449,7 +451,7 @@ public:
     }
 
     // Compact: without line ends and tabs. 9070 for a META or BASE without what it must have, 9073 when two parts of
-    // the page belong to different dialects, 5005 when the stream fails. What was written until then stays in the
-    // stream.
+    // the page belong to different dialects, ERROR_WRITE_FAILED when the stream fails. What was written until then
+    // stays in the stream.
     ErrorCode WriteDocument(std::ostream& stream, bool compact, const GTrans_Options& options);
 };

@@ -229,12 +229,12 @@ ErrorCode GHdoc_Writer::HandOver()
 {
     m_stream.write(m_text.data(), static_cast<std::streamsize>(m_text.size()));
     m_text.clear();
-    return m_stream.fail() ? GLOG_FAIL(5005) : 0;
+    return m_stream.fail() ? GLOG_FAIL(ERROR_WRITE_FAILED) : 0;
 }
 
 ErrorCode GHdoc_Writer::Flush()
 {
     GLOG_TRY(HandOver());
     m_stream.flush();
-    return m_stream.fail() ? GLOG_FAIL(5005) : 0;
+    return m_stream.fail() ? GLOG_FAIL(ERROR_WRITE_FAILED) : 0;
 }

@@ -63,7 +63,7 @@ ErrorCode GHelp_OpenPage(uint32_t id)
     const std::string topics = Path::Join(folder, "topics.ini");
     std::string page = FindPage(folder, languages, Settings::Get(topics, "Pages", std::to_string(id)).Bytes());
     if (page.empty()) page = FindPage(folder, languages, "index.html");
-    if (page.empty()) return GLOG_FAIL(5017);
+    if (page.empty()) return GLOG_FAIL(ERROR_ACCESS_DENIED);
 
     if (const SystemError error = OpenWithDesktop(page); error != 0) return GLog_LogSystemError(error);
     return 0;

@@ -29,7 +29,7 @@ int64_t WholePart(double value)
 
 size_t GIfile_Array::RowStart(int32_t row) const
 {
-    if (row < 0 || row >= GetRows()) throw ErrorCode{5582};
+    if (row < 0 || row >= GetRows()) throw ErrorCode{ERROR_TABLE_DAMAGED};
     return static_cast<size_t>(row) * RowSize();
 }
 
@@ -51,12 +51,13 @@ ErrorCode GIfile_AllocArray(GIfile_Array& array, int32_t elementSize, int32_t ra
                             bool compressed)
 {
     const bool knownSize = elementSize == 1 || elementSize == 2 || elementSize == 4 || elementSize == 8;
-    if (!knownSize || rank < 0 || rank > 2) return GLOG_FAIL(6470);
+    if (!knownSize || rank < 0 || rank > 2) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
     if (rank < 1) rows = 1;
     if (rank < 2) columns = 1;
-    if (rows < 0 || rows > MostInDimension || columns < 0 || columns > MostInDimension) return GLOG_FAIL(6470);
+    if (rows < 0 || rows > MostInDimension || columns < 0 || columns > MostInDimension)
+        return GLOG_FAIL(ERROR_INVALID_COMPONENT);
     const int64_t bytes = int64_t{rows} * columns * elementSize;
-    if (bytes + 2 + 2 * rank > GIfile_Array::MaxSize) return GLOG_FAIL(6470);
+    if (bytes + 2 + 2 * rank > GIfile_Array::MaxSize) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
 
     GIfile_Array fresh;
     if (bytes > 0) fresh.m_data = std::make_shared<double[]>((static_cast<size_t>(bytes) + 7) / 8);
@@ -90,7 +91,7 @@ ErrorCode GIfile_ReshapeArray(GIfile_Array& array, int32_t rows, int32_t columns
 ErrorCode GIfile_ConvertArray(GIfile_Array& array, int32_t elementSize)
 {
     const int32_t old = array.GetElementSize();
-    if (old == 1 || elementSize == 1) return GLOG_FAIL(5012);
+    if (old == 1 || elementSize == 1) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     if (old == elementSize) return 0;
     GIfile_Array fresh;
     GLOG_TRY(GIfile_AllocArray(fresh, elementSize, array.GetRank(), array.GetRows(), array.GetColumns()));
@@ -115,7 +116,7 @@ ErrorCode GIfile_ConvertArray(GIfile_Array& array, int32_t elementSize)
         ConvertElements<double, int32_t>(array, fresh, WholePart);
         break;
     default:
-        return GLOG_FAIL(6470);
+        return GLOG_FAIL(ERROR_INVALID_COMPONENT);
     }
     array = std::move(fresh);
     return 0;

@@ -64,7 +64,7 @@ template <class Bits>
 ErrorCode UnpackElements(std::span<const uint8_t> source, uint8_t* elements, size_t count)
 {
     const size_t words = WordCount(count);
-    if (source.size() < 2 * words) return GLOG_FAIL(6470);
+    if (source.size() < 2 * words) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
     const uint8_t* packed = source.data() + 2 * words;
     size_t left = (source.size() - 2 * words) / sizeof(Bits);
     for (size_t w = 0; w < words; ++w) {
@@ -73,7 +73,7 @@ ErrorCode UnpackElements(std::span<const uint8_t> source, uint8_t* elements, siz
         const auto word = static_cast<uint16_t>(GIfile_Get<uint16_t>(source.data() + 2 * w) &
                                                 (0xffffu << (WordElements - here))); // bits past the end mean nothing
         const auto present = static_cast<size_t>(std::popcount(word));
-        if (present > left) return GLOG_FAIL(6470);
+        if (present > left) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
         left -= present;
         if (word == 0xffff) {
             std::memcpy(elements + first * sizeof(Bits), packed, WordElements * sizeof(Bits));
@@ -138,12 +138,12 @@ size_t GIfile_BlockSize(std::span<const uint8_t> block)
 
 ErrorCode GIfile_DecodeBlock(std::span<const uint8_t> block, GIfile_Array& array)
 {
-    if (block.size() < 2) return GLOG_FAIL(6470);
+    if (block.size() < 2) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
     const int32_t size = block[0] & 0x0f;
     const int32_t rank = block[1];
-    if ((size != 1 && size != 2 && size != 4 && size != 8) || rank > 2) return GLOG_FAIL(6473);
+    if ((size != 1 && size != 2 && size != 4 && size != 8) || rank > 2) return GLOG_FAIL(ERROR_CONTAINER_DAMAGED);
     const size_t head = 2 + 2 * static_cast<size_t>(rank);
-    if (block.size() < head) return GLOG_FAIL(6470);
+    if (block.size() < head) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
     const int32_t rows = rank > 0 ? GIfile_Get<uint16_t>(&block[2]) : 1;
     const int32_t columns = rank > 1 ? GIfile_Get<uint16_t>(&block[4]) : 1;
 
@@ -156,7 +156,7 @@ ErrorCode GIfile_DecodeBlock(std::span<const uint8_t> block, GIfile_Array& array
             return UnpackElements<decltype(bits)>(stored, elements.data(), static_cast<size_t>(decoded.GetCount()));
         }));
     } else {
-        if (stored.size() < elements.size()) return GLOG_FAIL(6470);
+        if (stored.size() < elements.size()) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
         std::copy_n(stored.data(), elements.size(), elements.data());
     }
     array = std::move(decoded);

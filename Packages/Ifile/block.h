@@ -8,7 +8,8 @@
 // zeros where that is shorter.
 
 void GIfile_EncodeBlock(const GIfile_Array& array, std::vector<uint8_t>& block);
-// 6473 for a type that does not exist, 6470 for bytes that are fewer than the shape needs.
+// ERROR_CONTAINER_DAMAGED for a type that does not exist, ERROR_INVALID_COMPONENT for bytes that are fewer than the
+// shape needs.
 ErrorCode GIfile_DecodeBlock(std::span<const uint8_t> block, GIfile_Array& array);
 
 // How many bytes the block takes, or, while too few of them are given, how many it takes at least.

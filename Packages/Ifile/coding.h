@@ -90,17 +90,18 @@ struct GIfile_Record
 {
     static constexpr int32_t Size = ByteCount;
 
-    // Longer rows are taken, their rest is ignored. 5582 for shorter ones.
+    // Longer rows are taken, their rest is ignored. ERROR_TABLE_DAMAGED for shorter ones.
     [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes)
     {
-        if (bytes.size() < static_cast<size_t>(Size)) return GLOG_FAIL(5582);
+        if (bytes.size() < static_cast<size_t>(Size)) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         Record::Layout(static_cast<Record&>(*this), GIfile_FieldReader(bytes.data()));
         return 0;
     }
-    // What the record does not name becomes zero. The room is the caller's own making: too little of it throws 5000.
+    // What the record does not name becomes zero. The room is the caller's own making: too little of it throws
+    // ERROR_FAILED.
     void Write(std::span<uint8_t> bytes) const
     {
-        if (bytes.size() < static_cast<size_t>(Size)) throw ErrorCode{5000};
+        if (bytes.size() < static_cast<size_t>(Size)) throw ErrorCode{ERROR_FAILED};
         std::fill_n(bytes.data(), Size, uint8_t{0});
         Record::Layout(static_cast<const Record&>(*this), GIfile_FieldWriter(bytes.data()));
     }

@@ -54,7 +54,10 @@ public:
     ErrorCode MoveSubfile(int32_t target, int32_t source);
     ErrorCode Compact(std::string_view target);
     ErrorCode Rename(std::string_view path, bool replace);
-    ErrorCode CheckPath() const { return m_file.LookAtPath() == File::AtPath::AnotherFile ? GLOG_FAIL(6480) : 0; }
+    ErrorCode CheckPath() const
+    {
+        return m_file.LookAtPath() == File::AtPath::AnotherFile ? GLOG_FAIL(ERROR_FILE_WAS_REPLACED) : 0;
+    }
     ErrorCode GetUnusedSize(int64_t& size, int64_t& unused);
     ErrorCode HasCompressed(bool& has);
 

@@ -30,8 +30,8 @@ public:
     bool IsEmpty() const { return m_elementSize == 2 && m_rank == 1 && m_rows == 0; }
     bool Is(int32_t elementSize, int32_t rank) const { return m_elementSize == elementSize && m_rank == rank; }
 
-    // The elements. Another type than the array has throws 6470. What Edit gives is the array's own: call it once for a
-    // run of changes, not once for each.
+    // The elements. Another type than the array has throws ERROR_INVALID_COMPONENT. What Edit gives is the array's own:
+    // call it once for a run of changes, not once for each.
     template <class Element>
     std::span<const Element> Elements() const
     {
@@ -47,7 +47,8 @@ public:
     // All elements as bytes, whatever their type.
     std::span<const uint8_t> Bytes() const { return {reinterpret_cast<const uint8_t*>(m_data.get()), ByteCount()}; }
     std::span<uint8_t> EditBytes() { return {reinterpret_cast<uint8_t*>(Own()), ByteCount()}; }
-    // One row of an array of rank 2, as bytes: a stored record. 5582 is thrown for a row that is not there.
+    // One row of an array of rank 2, as bytes: a stored record. ERROR_TABLE_DAMAGED is thrown for a row that is not
+    // there.
     std::span<const uint8_t> Row(int32_t row) const { return Bytes().subspan(RowStart(row), RowSize()); }
     std::span<uint8_t> EditRow(int32_t row) { return EditBytes().subspan(RowStart(row), RowSize()); }
 
@@ -61,7 +62,7 @@ private:
     size_t RowStart(int32_t row) const;
     void RequireSize(size_t elementSize) const
     {
-        if (elementSize != static_cast<size_t>(m_elementSize)) throw ErrorCode{6470};
+        if (elementSize != static_cast<size_t>(m_elementSize)) throw ErrorCode{ERROR_INVALID_COMPONENT};
     }
     double* Own();
 
@@ -73,12 +74,14 @@ private:
     bool m_compressed = false;
 };
 
-// A new array of zeros. 6470 for an element size other than 1, 2, 4 and 8, a rank above 2, or more than 65500 bytes.
+// A new array of zeros. ERROR_INVALID_COMPONENT for an element size other than 1, 2, 4 and 8, a rank above 2, or more
+// than 65500 bytes.
 ErrorCode GIfile_AllocArray(GIfile_Array& array, int32_t elementSize, int32_t rank, int32_t rows, int32_t columns = 0,
                             bool compressed = false);
 // New dimensions: rows and elements keep their places, new ones are zero.
 ErrorCode GIfile_ReshapeArray(GIfile_Array& array, int32_t rows, int32_t columns = 0);
-// Between short, long and double (5012 for char). Narrower integers keep the low bits; the compressed bit is cleared.
+// Between short, long and double (ERROR_NOT_SUPPORTED for char). Narrower integers keep the low bits; the compressed
+// bit is cleared.
 ErrorCode GIfile_ConvertArray(GIfile_Array& array, int32_t elementSize);
 void GIfile_SetArrayCompressed(GIfile_Array& array, bool on);
 
@@ -97,16 +100,16 @@ inline constexpr int32_t GIFILE_UPDATE = 0;
 inline constexpr int32_t GIFILE_READ_ONLY = 1;
 inline constexpr int32_t GIFILE_ANY_VERSION = 2;
 
-// 5010 when the file exists. With exclusive nobody else may read it while it is open.
+// ERROR_FILE_EXISTS when the file exists. With exclusive nobody else may read it while it is open.
 ErrorCode GIfile_Create(std::string_view path, GIfile_FilePointer& file, bool exclusive);
-// 6473 for a file that is no container, 6478 for one that cannot be updated.
+// ERROR_CONTAINER_DAMAGED for a file that is no container, ERROR_CANNOT_OPEN_FOR_UPDATE for one that cannot be updated.
 ErrorCode GIfile_Open(std::string_view path, int32_t mode, GIfile_FilePointer& file, bool exclusive);
 // Writes everything back, waits until it is on the disk, and closes. After a failure the file is still open.
 ErrorCode GIfile_Close(GIfile_FilePointer& file);
 void GIfile_Discard(GIfile_FilePointer& file);
 // Writes everything back and waits until it is on the disk; the file stays open. However a process ends, it leaves the
 // file as the last flush or close made it. A file that somebody has removed meanwhile is written anew; one that
-// somebody has put in its place is left alone (6480).
+// somebody has put in its place is left alone (ERROR_FILE_WAS_REPLACED).
 ErrorCode GIfile_Flush(GIfile_File* file);
 
 // Components are numbered from 0. One that was never written, or was emptied, reads as the empty component; writing the
@@ -115,7 +118,7 @@ ErrorCode GIfile_Flush(GIfile_File* file);
 // file that is read-only.
 ErrorCode GIfile_ReadComponent(GIfile_File* file, int32_t subfile, int32_t component, GIfile_Array& array);
 ErrorCode GIfile_WriteComponent(GIfile_File* file, int32_t subfile, int32_t component, const GIfile_Array& array);
-// Under the number that equals the count. 5005 for a file that is read-only.
+// Under the number that equals the count. ERROR_WRITE_FAILED for a file that is read-only.
 ErrorCode GIfile_AddComponent(GIfile_File* file, int32_t subfile, int32_t& component, const GIfile_Array& array);
 ErrorCode GIfile_GetComponentCount(GIfile_File* file, int32_t subfile, int32_t& count);
 // Whether the number is below the count.
@@ -129,9 +132,10 @@ ErrorCode GIfile_MoveSubfile(GIfile_File* file, int32_t target, int32_t source);
 // Writes the container without its unused room: to a new file, or, without a target, in its own place, where at every
 // moment either the old or the new file is whole.
 ErrorCode GIfile_Compact(GIfile_File* file, std::string_view target = {});
-// Saves it under another path, on any disk, and removes the old file. 5010 for a file that is not to be replaced.
+// Saves it under another path, on any disk, and removes the old file. ERROR_FILE_EXISTS for a file that is not to be
+// replaced.
 ErrorCode GIfile_Rename(GIfile_File* file, std::string_view path, bool replace = false);
-// 6480 when another file has taken its place.
+// ERROR_FILE_WAS_REPLACED when another file has taken its place.
 ErrorCode GIfile_CheckPath(GIfile_File* file);
 // Bytes of the file, and how many of them hold nothing that can be reached.
 ErrorCode GIfile_GetUnusedSize(GIfile_File* file, int64_t& size, int64_t& unused);
@@ -141,7 +145,7 @@ ErrorCode GIfile_TestFile(std::string_view path, bool& isContainer);
 ErrorCode GIfile_AllowsCompressed(GIfile_File* file, bool& allowed);
 ErrorCode GIfile_SetAllowCompressed(GIfile_File* file, bool on);
 
-// For the whole process. Thread safety cannot be switched off again (5000); the cache only grows, for files opened
-// afterwards.
+// For the whole process. Thread safety cannot be switched off again (ERROR_FAILED); the cache only grows, for files
+// opened afterwards.
 ErrorCode GIfile_SetThreadSafe(bool on);
 ErrorCode GIfile_SetCacheSize(int32_t bytes);

@@ -10,7 +10,7 @@ void GItem_Set::Add(uint32_t item)
 
 ErrorCode GItem_Set::Remove(uint32_t item)
 {
-    if (item >= m_members.size()) return GLOG_FAIL(5029);
+    if (item >= m_members.size()) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
     m_members[item] = false;
     return 0;
 }

@@ -10,7 +10,7 @@ class GItem_Set
 {
 public:
     void Add(uint32_t item);
-    // 5029 for a number above every one that was ever added.
+    // ERROR_INDEX_OUT_OF_RANGE for a number above every one that was ever added.
     ErrorCode Remove(uint32_t item);
     void Clear() { m_members.assign(m_members.size(), false); }
     uint32_t GetCount() const;

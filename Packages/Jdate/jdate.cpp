@@ -38,7 +38,7 @@ ErrorCode GetNames(GLang_ID language, const Names*& names)
 {
     static thread_local std::array<std::pair<uint32_t, Names>, GLANG_SLOTS> kept;
     const uint32_t generation = GLangm_GetGeneration();
-    if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(6430);
+    if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
     auto& [loaded, held] = kept[static_cast<size_t>(language)];
     if (loaded != generation) {
         GLOG_TRY(LoadNames(language, held));
@@ -266,26 +266,26 @@ private:
     size_t m_position = 0;
 };
 
-// The day that a text means in one format: 0 when it does, 6072 when the format does not read it, else why no format of
-// this periodicity can.
+// The day that a text means in one format: 0 when it does, ERROR_UNKNOWN_DATE_FORMAT when the format does not read it,
+// else why no format of this periodicity can.
 ErrorCode ParseByPicture(std::string_view picture, GJdate_Periodicity periodicity, std::string_view text,
                          GLang_ID language, const Names& names, int32_t& dayNumber)
 {
     DateReader date(text, language, names);
-    if (!date.Read(picture)) return 6072;
+    if (!date.Read(picture)) return ERROR_UNKNOWN_DATE_FORMAT;
     const int32_t months = MonthsOf(periodicity);
     if (date.hasPeriod) {
-        if (periodicity < 1 || periodicity > 12) return 5012;
+        if (periodicity < 1 || periodicity > 12) return ERROR_NOT_SUPPORTED;
         date.month = (date.period - 1) * (12 / periodicity) + 1;
     }
-    if (date.month < 1 || date.month > 12 || date.day < 1 || date.year < 1) return 6072;
+    if (date.month < 1 || date.month > 12 || date.day < 1 || date.year < 1) return ERROR_UNKNOWN_DATE_FORMAT;
     if (months > 0) {
         date.day = 1;
         date.month = months * ((date.month - 1) / months) + 1;
     } else if (periodicity != GJDATE_WEEKLY && periodicity != GJDATE_DAILY) {
-        return 5012;
+        return ERROR_NOT_SUPPORTED;
     }
-    if (date.day > MonthLength(date.year, date.month)) return 6072;
+    if (date.day > MonthLength(date.year, date.month)) return ERROR_UNKNOWN_DATE_FORMAT;
     dayNumber = DayNumber(date.year, date.month, date.day);
     return 0;
 }
@@ -323,7 +323,7 @@ ErrorCode GJdate_FromDayNumber(int32_t dayNumber, int32_t& year, int32_t& month,
 
 ErrorCode GJdate_IsValidDay(int32_t year, int32_t month, int32_t day, bool& valid)
 {
-    if (month < 1 || month > 12) return GLOG_FAIL(5000);
+    if (month < 1 || month > 12) return GLOG_FAIL(ERROR_FAILED);
     valid = day >= 1 && day <= MonthLength(year, month);
     return 0;
 }
@@ -337,7 +337,7 @@ ErrorCode GJdate_GetPeriodStart(int32_t dayNumber, GJdate_Periodicity periodicit
     else if (periodicity == GJDATE_DAILY)
         start = dayNumber;
     else
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     return 0;
 }
 
@@ -350,7 +350,7 @@ ErrorCode GJdate_GetPeriodEnd(int32_t dayNumber, GJdate_Periodicity periodicity,
     else if (periodicity == GJDATE_DAILY)
         end = dayNumber;
     else
-        return GLOG_FAIL(6077);
+        return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
     return 0;
 }
 
@@ -367,7 +367,7 @@ ErrorCode GJdate_CountPeriods(int32_t first, int32_t last, GJdate_Periodicity pe
     else if (periodicity == GJDATE_DAILY)
         count = static_cast<int32_t>(int64_t{last} - first + 1);
     else
-        return GLOG_FAIL(6077);
+        return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
     return 0;
 }
 
@@ -411,7 +411,7 @@ ErrorCode GJdate_FormatPeriod(int32_t dayNumber, GJdate_Periodicity periodicity,
         AppendNumber(text += names->months[static_cast<size_t>(month - 1)], year);
         break;
     default:
-        return GLOG_FAIL(6077);
+        return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
     }
     label = std::move(text);
     return 0;
@@ -426,14 +426,14 @@ ErrorCode GJdate_GetPeriodicityOfCode(std::string_view label, GLang_ID language,
         const Names* names = nullptr;
         GLOG_TRY(GetNames(language, names));
         const char mark = Cp1252::ToUpper(label[1]);
-        if (mark != names->half && mark != names->quarter) return GLOG_FAIL(6070);
+        if (mark != names->half && mark != names->quarter) return GLOG_FAIL(ERROR_UNKNOWN_PERIOD_LABEL);
         periodicity = mark == names->half ? GJDATE_SEMIANNUAL : GJDATE_QUARTERLY;
     } else if (length >= 8 && length <= 10 && Ascii::IsDigit(label[0])) {
         periodicity = GJDATE_DAILY;
     } else if ((length == 7 || length == 8) && Cp1252::IsLetter(label[0])) {
         periodicity = GJDATE_MONTHLY;
     } else {
-        return GLOG_FAIL(6070);
+        return GLOG_FAIL(ERROR_UNKNOWN_PERIOD_LABEL);
     }
     return 0;
 }
@@ -455,7 +455,7 @@ ErrorCode GJdate_ParseDate(GJdate_Periodicity periodicity, std::string_view text
         return ParseByPicture(row.picture, periodicity, text, language, *names, dayNumber);
     };
 
-    ErrorCode code = 6072;
+    ErrorCode code = ERROR_UNKNOWN_DATE_FORMAT;
     if (format != GJDATE_ANY_FORMAT) {
         if (const DateFormat* row = FindFormat(format)) code = parse(*row);
         return code == 0 ? 0 : GLOG_FAIL(code);
@@ -466,7 +466,7 @@ ErrorCode GJdate_ParseDate(GJdate_Periodicity periodicity, std::string_view text
         if (row.periodicity != periodicity || row.picture.size() != text.size()) continue;
         tried = true;
         code = parse(row);
-        if (code != 6072) break;
+        if (code != ERROR_UNKNOWN_DATE_FORMAT) break;
     }
     if (!tried)
         if (const DateFormat* row = FirstFormat(periodicity)) code = parse(*row);
@@ -486,7 +486,7 @@ ErrorCode GJdate_GetFormatCode(std::string_view picture, GJdate_DateFormat& form
 ErrorCode GJdate_GetFormat(GJdate_DateFormat format, CString* picture, GJdate_Periodicity* periodicity)
 {
     const DateFormat* row = FindFormat(format);
-    if (!row) return GLOG_FAIL(6072);
+    if (!row) return GLOG_FAIL(ERROR_UNKNOWN_DATE_FORMAT);
     if (picture) *picture = row->picture;
     if (periodicity) *periodicity = std::max(row->periodicity, GJDATE_ANNUAL);
     return 0;
@@ -495,7 +495,7 @@ ErrorCode GJdate_GetFormat(GJdate_DateFormat format, CString* picture, GJdate_Pe
 ErrorCode GJdate_GetDefaultFormat(GJdate_Periodicity periodicity, CString& picture)
 {
     const DateFormat* row = FirstFormat(periodicity);
-    if (!row) return GLOG_FAIL(6077);
+    if (!row) return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
     picture = row->picture;
     return 0;
 }
@@ -514,7 +514,7 @@ ErrorCode GJdate_GetPeriodicityByIndex(int32_t index, GLang_ID language, GJdate_
 ErrorCode GJdate_GetPeriodicityName(GJdate_Periodicity periodicity, CString& name, GLang_ID language)
 {
     const auto found = std::ranges::find(periodicities, periodicity);
-    if (found == std::end(periodicities)) return GLOG_FAIL(6077);
+    if (found == std::end(periodicities)) return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
     const auto index = static_cast<uint32_t>(found - periodicities);
     GLOG_TRY(GLangm_FormatStringInLanguage(IDS_ANNUAL + index, language, name));
     return 0;
@@ -529,12 +529,12 @@ ErrorCode GJdate_GetPeriodicityFromName(std::string_view name, GLang_ID language
         periodicity = candidate;
         return 0;
     }
-    return GLOG_FAIL(6077);
+    return GLOG_FAIL(ERROR_UNKNOWN_PERIODICITY);
 }
 
 ErrorCode GJdate_GetMonthName(int32_t month, GLang_ID language, CString& name)
 {
-    if (month < 1 || month > 12) return GLOG_FAIL(5000);
+    if (month < 1 || month > 12) return GLOG_FAIL(ERROR_FAILED);
     const Names* names = nullptr;
     GLOG_TRY(GetNames(language, names));
     name = names->months[static_cast<size_t>(month - 1)];
@@ -543,7 +543,7 @@ ErrorCode GJdate_GetMonthName(int32_t month, GLang_ID language, CString& name)
 
 ErrorCode GJdate_GetMonthFullName(int32_t month, GLang_ID language, CString& name)
 {
-    if (month < 1 || month > 12) return GLOG_FAIL(5000);
+    if (month < 1 || month > 12) return GLOG_FAIL(ERROR_FAILED);
     const Names* names = nullptr;
     GLOG_TRY(GetNames(language, names));
     name = names->fullMonths[static_cast<size_t>(month - 1)];
@@ -555,7 +555,7 @@ ErrorCode GJdate_GetMonthFromName(std::string_view name, GLang_ID language, int3
     const Names* names = nullptr;
     GLOG_TRY(GetNames(language, names));
     const int32_t found = FindMonth(names->months, name);
-    if (found == 0) return GLOG_FAIL(6076);
+    if (found == 0) return GLOG_FAIL(ERROR_UNKNOWN_MONTH);
     month = found;
     return 0;
 }
@@ -565,7 +565,7 @@ ErrorCode GJdate_GetMonthFromFullName(std::string_view name, GLang_ID language, 
     const Names* names = nullptr;
     GLOG_TRY(GetNames(language, names));
     const int32_t found = FindMonth(names->fullMonths, name);
-    if (found == 0) return GLOG_FAIL(6076);
+    if (found == 0) return GLOG_FAIL(ERROR_UNKNOWN_MONTH);
     month = found;
     return 0;
 }

@@ -38,7 +38,8 @@ ErrorCode GJdate_FormatPeriod(int32_t dayNumber, GJdate_Periodicity periodicity,
 ErrorCode GJdate_GetPeriodicityOfCode(std::string_view label, GLang_ID language, GJdate_Periodicity& periodicity);
 ErrorCode GJdate_ParsePeriodCode(std::string_view label, GLang_ID language, int32_t& dayNumber);
 
-// Reads a date written in one of the stored formats, or in any of the periodicity's; 6072 when none reads it.
+// Reads a date written in one of the stored formats, or in any of the periodicity's; ERROR_UNKNOWN_DATE_FORMAT when
+// none reads it.
 ErrorCode GJdate_ParseDate(GJdate_Periodicity periodicity, std::string_view text, GJdate_DateFormat format,
                            GLang_ID language, int32_t& dayNumber);
 ErrorCode GJdate_GetFormatCode(std::string_view picture, GJdate_DateFormat& format);

@@ -38,7 +38,7 @@ ErrorCode GLang_GetLanguageCount(int32_t& count)
 
 ErrorCode GLang_GetIdByIndex(int32_t index, GLang_ID& id, bool& valid)
 {
-    if (index < 0) return GLOG_FAIL(5000);
+    if (index < 0) return GLOG_FAIL(ERROR_FAILED);
     valid = index < GLANG_COUNT;
     if (valid) id = languages[index].id;
     return 0;
@@ -47,7 +47,7 @@ ErrorCode GLang_GetIdByIndex(int32_t index, GLang_ID& id, bool& valid)
 ErrorCode GLang_GetCode(GLang_ID id, CString& code)
 {
     const Language* language = Find(id);
-    if (!language) return GLOG_FAIL(6430);
+    if (!language) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
     code = language->code;
     return 0;
 }
@@ -71,14 +71,14 @@ ErrorCode GLang_GetIdFromCode(const CString& code, GLang_ID& id)
 ErrorCode GLang_GetWindowsLangId(GLang_ID id, int32_t& langId)
 {
     const Language* language = Find(id);
-    if (!language) return GLOG_FAIL(6430);
+    if (!language) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
     langId = language->windowsId;
     return 0;
 }
 
 ErrorCode GLang_GetName(GLang_ID id, GLang_ID displayLanguage, CString& name, uint32_t size)
 {
-    if (!Find(id)) return GLOG_FAIL(6430);
+    if (!Find(id)) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
     CString text;
     GLOG_TRY(
         GLangm_FormatStringInLanguage(IDS_LANGUAGE_ENGLISH - 1 + static_cast<uint32_t>(id), displayLanguage, text));

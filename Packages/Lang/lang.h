@@ -17,10 +17,10 @@ inline constexpr int32_t GLANG_COUNT = 12;
 inline constexpr int32_t GLANG_SLOTS = GLANG_COUNT + 1; // of arrays indexed by GLang_MapId
 
 ErrorCode GLang_GetLanguageCount(int32_t& count);
-// Not valid (and no failure) behind the last language; 5000 for a negative index.
+// Not valid (and no failure) behind the last language; ERROR_FAILED for a negative index.
 ErrorCode GLang_GetIdByIndex(int32_t index, GLang_ID& id, bool& valid);
 
-// The three-letter code ("eng"); 6430 for an unknown language.
+// The three-letter code ("eng"); ERROR_NO_SUCH_LANGUAGE for an unknown language.
 ErrorCode GLang_GetCode(GLang_ID id, CString& code);
 // Letter case is ignored; 6431 for an unknown code.
 ErrorCode GLang_GetIdFromCode(const CString& code, GLang_ID& id);

@@ -17,11 +17,12 @@ struct Manager
     GStrfl_StringFile strings; // loaded and kept apart from the modules
     uint32_t generation = 1;
 
-    // The current language's module. Its failures: 5007 before the start, 5000 without a language.
+    // The current language's module. Its failures: ERROR_NOT_INITIALIZED before the start, ERROR_FAILED without a
+    // language.
     ErrorCode GetCurrent(const Resource::Module*& module) const
     {
-        if (!initialised) return GLOG_FAIL(5007);
-        if (current == GLANG_NEUTRAL) return GLOG_FAIL(5000);
+        if (!initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
+        if (current == GLANG_NEUTRAL) return GLOG_FAIL(ERROR_FAILED);
         module = modules[static_cast<size_t>(current)].get();
         return 0;
     }
@@ -71,7 +72,7 @@ ErrorCode LoadModules(const CString& prefix)
         },
         stop));
     if (manager.current != GLANG_NEUTRAL) return 0;
-    const ErrorCode missing = GLOG_FAIL(11773);
+    const ErrorCode missing = GLOG_FAIL(ERROR_NO_LANGUAGE_MODULE);
     GLog_SetMessage("Missing TRESxxx.DLL Language Resource File.");
     return missing;
 }
@@ -122,7 +123,7 @@ ErrorCode ShowWithValue(uint32_t id, const char* ending, const FormatValue& valu
 ErrorCode GLangm_Initialize(const CString& prefix)
 {
     Manager& manager = TheManager();
-    if (manager.initialised) return GLOG_FAIL(5000);
+    if (manager.initialised) return GLOG_FAIL(ERROR_FAILED);
     ++manager.generation;
     GLOG_TRY(GEnv_Initialize());
     manager.initialised = true;
@@ -147,7 +148,7 @@ ErrorCode GLangm_Terminate()
 ErrorCode GLangm_LoadStringFile(const std::string& path)
 {
     Manager& manager = TheManager();
-    if (!manager.initialised) return GLOG_FAIL(5007);
+    if (!manager.initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     ++manager.generation;
     if (manager.strings.IsOpen()) GLOG_TRY(manager.strings.Close());
     GLOG_TRY(manager.strings.Load(path));
@@ -157,7 +158,7 @@ ErrorCode GLangm_LoadStringFile(const std::string& path)
 ErrorCode GLangm_GetCurrentLanguage(GLang_ID& id)
 {
     const Manager& manager = TheManager();
-    if (!manager.initialised) return GLOG_FAIL(5007);
+    if (!manager.initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     if (manager.current == GLANG_NEUTRAL) return GLOG_FAIL(11771);
     id = manager.current;
     return 0;
@@ -175,8 +176,8 @@ ErrorCode GLangm_SetCurrentLanguage(GLang_ID id)
 ErrorCode GLangm_IsLanguageLoaded(GLang_ID id, bool& loaded)
 {
     const Manager& manager = TheManager();
-    if (!manager.initialised) return GLOG_FAIL(5007);
-    if (!IsLanguage(id)) return GLOG_FAIL(6430);
+    if (!manager.initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
+    if (!IsLanguage(id)) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
     loaded = manager.modules[static_cast<size_t>(id)] != nullptr;
     return 0;
 }
@@ -184,7 +185,7 @@ ErrorCode GLangm_IsLanguageLoaded(GLang_ID id, bool& loaded)
 ErrorCode GLangm_GetResourceHandle(std::shared_ptr<const Resource::Module>& module)
 {
     const Manager& manager = TheManager();
-    if (!manager.initialised) return GLOG_FAIL(5007);
+    if (!manager.initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     if (manager.current == GLANG_NEUTRAL) return GLOG_FAIL(11770);
     module = manager.modules[static_cast<size_t>(manager.current)];
     return 0;
@@ -236,9 +237,9 @@ ErrorCode GLangm_FormatStringV(GLangm_Values values, uint32_t id, CString& text)
 
 ErrorCode GLangm_FormatStringInLanguageV(GLangm_Values values, uint32_t id, GLang_ID language, CString& text)
 {
-    if (!TheManager().initialised) return GLOG_FAIL(5007);
+    if (!TheManager().initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     if (language == GLANG_NEUTRAL) language = GLANG_ENGLISH;
-    if (!IsLanguage(language)) return GLOG_FAIL(6430);
+    if (!IsLanguage(language)) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
     CString format;
     GLOG_TRY(FindText(id, language, format));
     return GLangm_FormatArgs(values, format, text);

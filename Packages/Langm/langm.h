@@ -12,12 +12,12 @@
 
 // The language manager: the language modules beside the program, one of them current, and the one way from a number to
 // a text. Texts may hold conversions ("%s", "%ld"); each is checked against the values given, so that a slip in a
-// translation shows as text. Everything but the start answers 5007 before GLangm_Initialize, and 11772 for a text that
-// neither the module nor the string file (tres.ini) has.
+// translation shows as text. Everything but the start answers ERROR_NOT_INITIALIZED before GLangm_Initialize, and 11772
+// for a text that neither the module nor the string file (tres.ini) has.
 
 // Loads every module that is there ("TRES" for TRESeng.DLL beside the program); the first in the order of the languages
 // becomes current.
-// A damaged one is logged and passed over. 11773 when none is left.
+// A damaged one is logged and passed over. ERROR_NO_LANGUAGE_MODULE when none is left.
 ErrorCode GLangm_Initialize(const CString& prefix);
 ErrorCode GLangm_Terminate();
 // Texts for numbers that a module lacks; replaces what was loaded before.
@@ -78,7 +78,7 @@ struct GLangm_LoggedId
     GLog_Place place;
 };
 
-// Records the text in the error log with code 5000, which it returns.
+// Records the text in the error log with code ERROR_FAILED, which it returns.
 template <class... Values>
 ErrorCode GLangm_LogFormattedText(GLangm_LoggedId id, const Values&... values)
 {

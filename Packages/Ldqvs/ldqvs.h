@@ -12,6 +12,7 @@ ErrorCode GLdqvs_LoadRecordLayout(GBlddef_Definition& definition);
 // Replaces the file whole or not at all. It is the definition's layout file afterwards.
 ErrorCode GLdqvs_WriteFile(GBlddef_Definition& definition, const std::string& path);
 
-// "AutoCRLF", "AutoLF", "AutoCR", or a length of 1 to 65534 (5000 below, 5936 above).
+// "AutoCRLF", "AutoLF", "AutoCR", or a length of 1 to 65534 (ERROR_FAILED below, 5936 above).
 ErrorCode GLdqvs_ParseRecLen(const CString& text, GBlddef_Input& input);
-ErrorCode GLdqvs_WriteRecLen(const GBlddef_Input& input, CString& text); // 5000 when the driver tells the records
+ErrorCode GLdqvs_WriteRecLen(const GBlddef_Input& input,
+                             CString& text); // ERROR_FAILED when the driver tells the records

@@ -243,7 +243,8 @@ private:
 
         GBlddef_SourceField* added = nullptr;
         const ErrorCode code = m_definition.AddSourceField(field, &added);
-        if (code == 6054) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_NAME_TWICE, code, field.name));
+        if (code == ERROR_FIELD_NAME_TAKEN)
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_NAME_TWICE, code, field.name));
         GLOG_TRY(code);
         if (added->dataType == GDT_ZONED && Number(items[Picture]) != 0)
             added->decimals = Number(items[Picture]);

@@ -33,7 +33,7 @@ public:
     // Without blanks around it.
     ErrorCode Get(std::string_view section, std::string_view key, CString& value, std::string_view absent = {});
     ErrorCode GetList(std::string_view section, std::string_view key, std::vector<CString>& items);
-    // 0 when it is empty, 5000 when it is no number.
+    // 0 when it is empty, ERROR_FAILED when it is no number.
     ErrorCode GetCount(std::string_view section, std::string_view key, uint32_t& count);
     std::string Resolve(CString stored) const;
     CString Shown() const;

@@ -18,12 +18,12 @@ struct TimeSeries
     int32_t yearStart = 1;
     std::set<int32_t> firstDays; // the table itself may know a period by any of its days
 
-    // 5592 for a table without one.
+    // ERROR_NO_TIME_SERIES for a table without one.
     ErrorCode Read(GFocal_Handle table)
     {
         bool has = false;
         GLOG_TRY(GFocal_HasTimeSeries(table, has));
-        if (!has) return GLOG_FAIL(5592);
+        if (!has) return GLOG_FAIL(ERROR_NO_TIME_SERIES);
         GLOG_TRY(GFocal_GetDimensionCount(table, dimension));
         --dimension;
         GLOG_TRY(GFocal_GetPeriodicity(table, periodicity));

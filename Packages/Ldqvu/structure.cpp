@@ -252,7 +252,7 @@ ErrorCode ReadNotesText(GLinef_File& file, const CString& value, bool oem, GFoca
     std::vector<GLang_ID> languages;
     GLOG_TRY(GStr_SplitFields(value, ',', items));
     GLOG_TRY(GLinef_ReadNotes(file, GFOCAL_MOST_NOTES + 1, notes));
-    if (notes.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(6782);
+    if (notes.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(ERROR_NOTES_TOO_LONG);
     GLOG_TRY(PLdqvu_GetLanguages(table, languages));
     if (language == GLANG_NEUTRAL) language = languages.front();
     if (language != GLANG_NEUTRAL && !items.empty() && !items[0].IsEmpty())

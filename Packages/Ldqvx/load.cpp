@@ -186,7 +186,8 @@ private:
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_NO_CODE_FILE, ERROR_CODE_FILE_MISSING,
                                                     Path::Shown(m_path), Path::Shown(field.codeFile)));
         const ErrorCode code = m_definition.AddSourceField(field, &added);
-        return code == 6054 ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NAME_TWICE, code, name)) : code;
+        return code == ERROR_FIELD_NAME_TAKEN ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NAME_TWICE, code, name))
+                                              : code;
     }
 
     ErrorCode ReadNotes()
@@ -202,7 +203,7 @@ private:
             GLOG_TRY(GLang_GetIdFromCode(items.back(), language));
         }
         GLOG_TRY(GLinef_ReadNotes(m_file, GFOCAL_MOST_NOTES + 1, notes));
-        if (notes.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(6782);
+        if (notes.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(ERROR_NOTES_TOO_LONG);
         GLOG_TRY(SetSummaryText(language, GLNGDAT_NOTES, notes));
         return 0;
     }

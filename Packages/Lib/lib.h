@@ -19,7 +19,7 @@ struct GLib_ReaderBlock
 class GLib_InputReader;
 
 // One file of records. A reader serves one thread at a time; several may have the same file open. Everything but
-// SelectDriver answers 5000 without a driver, and what reads 5000 without an open file.
+// SelectDriver answers ERROR_FAILED without a driver, and what reads ERROR_FAILED without an open file.
 class GLib_Reader
 {
 public:
@@ -32,8 +32,9 @@ public:
     // False when the file tells its fields itself.
     ErrorCode UsesRecordLayout(bool& uses) const;
 
-    // The length counts with GBlddef_Termination::Length alone; else the first line sets it. Texts: 5796 without a line
-    // end in the first 32 KB, 5797 for length 0. dBase: 5792 for another kind of file, 5793 for length 0.
+    // The length counts with GBlddef_Termination::Length alone; else the first line sets it. Texts: ERROR_NO_RECORD_END
+    // without a line end in the first 32 KB, 5797 for length 0. dBase: ERROR_NOT_A_DBASE_FILE for another kind of file,
+    // 5793 for length 0.
     ErrorCode Open(const std::string& path, GBlddef_Termination termination, uint32_t recordLength);
     // Selects the driver too.
     ErrorCode Open(const GBlddef_Input& input);
@@ -46,16 +47,16 @@ public:
     // How many records fill a block of the usual size: one at least.
     size_t GetRecordsPerBlock() const;
 
-    // The next records; `end` instead when there are none left. A line that is not as long as the first one is 5796,
-    // with a message that names it, but only when all records before it were handed out. The last line needs no line
-    // end.
+    // The next records; `end` instead when there are none left. A line that is not as long as the first one is
+    // ERROR_NO_RECORD_END, with a message that names it, but only when all records before it were handed out. The last
+    // line needs no line end.
     ErrorCode ReadBlock(GLib_ReaderBlock& block, bool& end);
     void Rewind() { m_next = 0; }
     // So many records from anywhere. They are fewer at the end of the file and before a line of another length.
     ErrorCode ReadRecords(uint64_t first, size_t most, GLib_ReaderBlock& block);
 
-    // Name, data type, date format, start and length of the fields that the file tells; 5000 for one that tells none,
-    // 5798 for a type that is not known. Names are as the file has them.
+    // Name, data type, date format, start and length of the fields that the file tells; ERROR_FAILED for one that tells
+    // none, ERROR_DBASE_FIELD_TYPE for a type that is not known. Names are as the file has them.
     ErrorCode GetFields(bool includeMemo, std::vector<GBlddef_SourceField>& fields) const;
 
 private:
@@ -68,6 +69,6 @@ private:
 // The data table with the codes of a field: its code file, or a temporary table made once of a dimension definition or
 // a CSV file. Not found, with an empty path, for a field without such a file.
 ErrorCode GLib_ResolveCodeTable(const GBlddef_SourceField& field, std::string& path, bool& found);
-// From now on this data table (else 5000) stands for the field's code file, or is its code file when it had none. It
-// stays the user's: nothing here deletes it.
+// From now on this data table (else ERROR_FAILED) stands for the field's code file, or is its code file when it had
+// none. It stays the user's: nothing here deletes it.
 ErrorCode GLib_SetCodeTable(GBlddef_SourceField& field, const std::string& path);

@@ -196,7 +196,7 @@ bool GLinef_NextLine(GLinef_File& file, CString& line)
 
 ErrorCode GLinef_ReadCommentText(GLinef_File& file, int32_t most, CString& text)
 {
-    if (most <= 0) return GLOG_FAIL(6782);
+    if (most <= 0) return GLOG_FAIL(ERROR_NOTES_TOO_LONG);
     const size_t room = static_cast<size_t>(most);
     std::string comment;
     bool atStart = true;
@@ -279,7 +279,7 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
     const auto place = index.sections.find(Folded(section));
     const Index::Section* const inside = place == index.sections.end() ? nullptr : &place->second;
     if (std::exchange(index.lastSection, inside) != inside) index.lastKey = 0;
-    if (index.firstUnreadableHeader < (inside ? inside->header : NOWHERE)) return GLOG_FAIL(5000);
+    if (index.firstUnreadableHeader < (inside ? inside->header : NOWHERE)) return GLOG_FAIL(ERROR_FAILED);
     if (!inside) return 0;
 
     const size_t start = index.lastKey;
@@ -297,7 +297,8 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
         return next != inside->unreadable.end() && *next < before;
     };
     const bool goesRound = !isThere || line <= start;
-    if (goesRound ? isStopped(start, NOWHERE) || isStopped(0, line) : isStopped(start, line)) return GLOG_FAIL(5000);
+    if (goesRound ? isStopped(start, NOWHERE) || isStopped(0, line) : isStopped(start, line))
+        return GLOG_FAIL(ERROR_FAILED);
     if (!isThere) return 0;
 
     index.lastKey = goesRound ? 0 : line;
@@ -305,7 +306,7 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
     const size_t equals = text.find('=');
     std::string read = Plain(equals == text.npos ? std::string_view() : text.substr(equals + 1));
     DropGuard(read);
-    if (read.size() > most) return GLOG_FAIL(5000);
+    if (read.size() > most) return GLOG_FAIL(ERROR_FAILED);
     value = std::move(read);
     return 0;
 }

@@ -39,7 +39,8 @@ void GLinef_Rewind(GLinef_File& file);
 bool GLinef_NextLine(GLinef_File& file, CString& line);
 
 // The block of comment lines (";") at the read position, each with CR LF behind it; one that ends in "+" is joined to
-// the next. Of a text of more than most characters the rest stays unread. 6782 when there is no room at all.
+// the next. Of a text of more than most characters the rest stays unread. ERROR_NOTES_TOO_LONG when there is no room at
+// all.
 ErrorCode GLinef_ReadCommentText(GLinef_File& file, int32_t most, CString& text);
 // The same without the line end behind the last line: the text that GLinef_Writer::Notes was given.
 ErrorCode GLinef_ReadNotes(GLinef_File& file, int32_t most, CString& text);
@@ -52,8 +53,8 @@ int GLinef_FindKeyword(std::string_view line, std::span<const std::string_view> 
 ErrorCode GLinef_FindKeywordWithLanguage(std::string_view line, std::span<const std::string_view> keywords, bool& found,
                                          int& index, int& language);
 
-// The value of a key, or the default when the section or the key is missing. 5000 when the value has more than most
-// characters, or when a name on the way to it has more than 32.
+// The value of a key, or the default when the section or the key is missing. ERROR_FAILED when the value has more than
+// most characters, or when a name on the way to it has more than 32.
 ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::string_view key,
                           std::string_view defaultValue, CString& value, size_t most = 999);
 inline ErrorCode GLinef_GetValueString(std::string_view section, std::string_view key, std::string_view defaultValue,

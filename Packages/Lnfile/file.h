@@ -6,11 +6,12 @@
 #include <cerrno>
 #include <string>
 
-// The code of a system error as file objects answer it: 5026 no such file, 5010 the file exists, 5017 access denied,
-// 5024 the disk is full, …; logged with the caller's place. 0 stays 0.
+// The code of a system error as file objects answer it: ERROR_FILE_NOT_FOUND no such file, ERROR_FILE_EXISTS the file
+// exists, ERROR_ACCESS_DENIED access denied, ERROR_DISK_FULL the disk is full, …; logged with the caller's place. 0
+// stays 0.
 inline ErrorCode GFile_ErrorToCode(SystemError error, const GLog_Place& place = GLog_Place::current())
 {
-    if (error == EEXIST) return GLog_LogError(5010, place);
+    if (error == EEXIST) return GLog_LogError(ERROR_FILE_EXISTS, place);
     return error == 0 ? 0 : GLog_FileExceptionToCode(CFileException(CFileException::CauseOf(error)), place);
 }
 

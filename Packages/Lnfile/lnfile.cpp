@@ -33,13 +33,13 @@ GLnfile_LineFile::LineEnd GLnfile_LineFile::LineEndOf(std::string_view text)
 GLnfile_LineFile::~GLnfile_LineFile()
 {
     if (!IsOpen()) return;
-    GLOG_FAIL(5770);
+    GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     Close();
 }
 
 ErrorCode GLnfile_LineFile::OpenRead(const std::string& path)
 {
-    if (IsOpen()) return GLOG_FAIL(5770);
+    if (IsOpen()) return GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     return GLog_Guard([&]() -> ErrorCode {
         GLOG_TRY(GFile_ErrorToCode(m_file.Open(path, File::Access::Read, File::Share::Read)));
         m_path = path;
@@ -65,7 +65,7 @@ ErrorCode GLnfile_LineFile::FindLineEnd()
 
 ErrorCode GLnfile_LineFile::Create(const std::string& path, LineEnd lineEnd)
 {
-    if (IsOpen()) return GLOG_FAIL(5770);
+    if (IsOpen()) return GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     GLOG_TRY(GFile_ErrorToCode(m_file.CreateNew(path, File::Share::None)));
     m_path = path;
     m_writing = true;
@@ -75,7 +75,7 @@ ErrorCode GLnfile_LineFile::Create(const std::string& path, LineEnd lineEnd)
 
 ErrorCode GLnfile_LineFile::Open(const std::string& path, bool keepContents)
 {
-    if (IsOpen()) return GLOG_FAIL(5770);
+    if (IsOpen()) return GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     if (keepContents) {
         GLOG_TRY(OpenRead(path)); // for its line end
         GLOG_TRY(Close());
@@ -92,13 +92,13 @@ ErrorCode GLnfile_LineFile::Open(const std::string& path, bool keepContents)
 
 ErrorCode GLnfile_LineFile::CheckOpen(bool writing) const
 {
-    if (!IsOpen()) return GLOG_FAIL(5771);
-    return m_writing == writing ? 0 : GLOG_FAIL(5017);
+    if (!IsOpen()) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
+    return m_writing == writing ? 0 : GLOG_FAIL(ERROR_ACCESS_DENIED);
 }
 
 ErrorCode GLnfile_LineFile::Close()
 {
-    if (!IsOpen()) return GLOG_FAIL(5771);
+    if (!IsOpen()) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
     m_buffer = {};
     GLOG_TRY(GFile_ErrorToCode(m_file.Close()));
     return 0;
@@ -107,7 +107,7 @@ ErrorCode GLnfile_LineFile::Close()
 ErrorCode GLnfile_LineFile::Flush()
 {
     GLOG_TRY(CheckOpen(true));
-    if (!FileExists(m_path)) return GLOG_FAIL(5026);
+    if (!FileExists(m_path)) return GLOG_FAIL(ERROR_FILE_NOT_FOUND);
     GLOG_TRY(GFile_ErrorToCode(m_file.Flush()));
     return 0;
 }
@@ -185,7 +185,7 @@ ErrorCode GLnfile_LineFile::Write(std::string_view text)
 
 ErrorCode GLnfile_LineFile::GetPosition(uint64_t& position) const
 {
-    if (!IsOpen()) return GLOG_FAIL(5771);
+    if (!IsOpen()) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
     position = m_writing ? m_file.Position() : m_bufferStart + m_next;
     return 0;
 }
@@ -211,7 +211,7 @@ ErrorCode GLnfile_LineFile::Seek(uint64_t position)
 
 ErrorCode GLnfile_LineFile::GetLineEnd(CString& lineEnd) const
 {
-    if (!IsOpen()) return GLOG_FAIL(5771);
+    if (!IsOpen()) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
     lineEnd = TextOf(m_lineEnd);
     return 0;
 }

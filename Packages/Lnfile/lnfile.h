@@ -9,8 +9,9 @@
 #include <string_view>
 
 // A text file read or written line by line. The first line end of a file that is read decides for the whole; lines come
-// without it. A reader can come back to the place of any line. 5771 when the file is closed, 5770 when it is open where
-// it must not be, 5017 when it was opened for the other direction.
+// without it. A reader can come back to the place of any line. ERROR_FILE_NOT_OPEN when the file is closed,
+// ERROR_FILE_STILL_OPEN when it is open where it must not be, ERROR_ACCESS_DENIED when it was opened for the other
+// direction.
 class GLnfile_LineFile : public GFile_Object
 {
 public:
@@ -26,11 +27,11 @@ public:
     static LineEnd LineEndOf(std::string_view text);
 
     GLnfile_LineFile() = default;
-    // A file that is still open is written, closed and logged with 5770.
+    // A file that is still open is written, closed and logged with ERROR_FILE_STILL_OPEN.
     ~GLnfile_LineFile() override;
 
-    ErrorCode OpenRead(const std::string& path);                                // 5026 when there is no such file
-    ErrorCode Create(const std::string& path, LineEnd lineEnd = LineEnd::CrLf); // 5010 when there is one
+    ErrorCode OpenRead(const std::string& path); // ERROR_FILE_NOT_FOUND when there is no such file
+    ErrorCode Create(const std::string& path, LineEnd lineEnd = LineEnd::CrLf); // ERROR_FILE_EXISTS when there is one
     // An existing file for writing at its end, with the line end that it has, or emptied first.
     ErrorCode Open(const std::string& path, bool keepContents = true);
 

@@ -9,13 +9,13 @@ namespace {
 
 ErrorCode CheckLanguage(GLang_ID language)
 {
-    return language >= 0 && language < GLANG_SLOTS ? 0 : GLOG_FAIL(6430);
+    return language >= 0 && language < GLANG_SLOTS ? 0 : GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
 }
 
 ErrorCode FindPlace(uint32_t type, size_t& place)
 {
     if (type == 0 || type == 255) return GLOG_FAIL(6912);
-    if (!std::has_single_bit(type) || type > GLNGDAT_TITLE) return GLOG_FAIL(5000);
+    if (!std::has_single_bit(type) || type > GLNGDAT_TITLE) return GLOG_FAIL(ERROR_FAILED);
     place = static_cast<size_t>(std::countr_zero(type));
     return 0;
 }

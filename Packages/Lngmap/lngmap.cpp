@@ -32,7 +32,7 @@ ErrorCode GLngmap_Map::SetAt(const uint32_t& language, const CString& text)
 
 ErrorCode GLngmap_Map::RemoveKey(const uint32_t& language)
 {
-    if (language >= m_texts.size() || !m_texts[language]) return GLOG_FAIL(9290);
+    if (language >= m_texts.size() || !m_texts[language]) return GLOG_FAIL(ERROR_NO_SUCH_KEY);
     m_texts[language].reset();
     return 0;
 }
@@ -61,7 +61,7 @@ ErrorCode GLngmap_Map::UpdateEach(const Callback& callback, bool& stopped)
         if (!m_texts[language]) continue;
         Entry entry{language, *m_texts[language]};
         GLOG_TRY(callback.Update(entry, stopped));
-        if (entry.first != language) return GLOG_FAIL(9291);
+        if (entry.first != language) return GLOG_FAIL(ERROR_KEY_CHANGED);
         m_texts[language] = entry.second;
     }
     return 0;

@@ -71,7 +71,7 @@ ErrorCode WithLog(Body&& body)
     return GLog_Guard([&]() -> ErrorCode {
         Log& log = TheLog();
         const std::scoped_lock lock(log.mutex);
-        return log.isOpen ? body(log) : 5007;
+        return log.isOpen ? body(log) : ERROR_NOT_INITIALIZED;
     });
 }
 
@@ -108,7 +108,7 @@ ErrorCode ChoosePath(std::string_view name, std::string& path)
 {
     path.clear();
     if (name.empty()) return 0;
-    if (name.size() > MOST_NAME) return 5000;
+    if (name.size() > MOST_NAME) return ERROR_FAILED;
     std::string folder;
     if (Path::Folder(name).empty()) {
         folder = Path::NamedTemporaryFolder();
@@ -138,11 +138,11 @@ ErrorCode ReportToFile(Log& log, const CString& source)
     File file;
     if (file.Open(log.path, File::Access::Append, File::Share::All)) return 5003;
     const auto write = [&](const std::string& line) -> ErrorCode {
-        return file.Write(line) || file.Flush() ? 5005 : 0;
+        return file.Write(line) || file.Flush() ? ERROR_WRITE_FAILED : 0;
     };
     for (size_t i = 0; i < log.count; ++i) {
         const auto time = TimeText(log.entries[i].time);
-        if (!time) return 5000;
+        if (!time) return ERROR_FAILED;
         const std::string who = FormatText("%8s %5u %x ", {source, getpid(), gettid()});
         if (const ErrorCode code = write(*time + who + CodeText(log.entries[i]))) return code;
         if (i == 0 && !log.message.IsEmpty()) {
@@ -150,14 +150,14 @@ ErrorCode ReportToFile(Log& log, const CString& source)
             log.message.Empty();
         }
     }
-    return file.Close() ? 5000 : 0;
+    return file.Close() ? ERROR_FAILED : 0;
 }
 
 ErrorCode ReportToSystem(const Log& log, const CString& source)
 {
     for (size_t i = 0; i < log.count; ++i) {
         const auto time = TimeText(log.entries[i].time);
-        if (!time) return 5000;
+        if (!time) return ERROR_FAILED;
         WriteSystemLog(source, *time + CodeText(log.entries[i]));
     }
     return 0;
@@ -199,16 +199,16 @@ ErrorCode GLog_LogError(ErrorCode code, const GLog_Place& place) noexcept
 ErrorCode GLog_LogSystemError(SystemError error, const GLog_Place& place) noexcept
 {
     WithLog([&](Log& log) {
-        if (log.Add(5000, place)) log.message = SystemErrorText(error, log.language);
+        if (log.Add(ERROR_FAILED, place)) log.message = SystemErrorText(error, log.language);
         return 0;
     });
-    return 5000;
+    return ERROR_FAILED;
 }
 
 ErrorCode GLog_LogErrorText(const CString& text, const GLog_Place& place) noexcept
 {
-    if (GLog_SetMessage(text) == 0) GLog_LogError(5000, place);
-    return 5000;
+    if (GLog_SetMessage(text) == 0) GLog_LogError(ERROR_FAILED, place);
+    return ERROR_FAILED;
 }
 
 ErrorCode GLog_SetMessage(const CString& text)
@@ -263,9 +263,9 @@ ErrorCode GLog_ExceptionToCode(const CException& exception, const GLog_Place& pl
     if (dynamic_cast<const CUserException*>(&exception)) return ERROR_CANCELLED;
     if (const auto* file = dynamic_cast<const CFileException*>(&exception))
         return GLog_FileExceptionToCode(*file, place);
-    if (dynamic_cast<const CMemoryException*>(&exception)) return GLog_LogError(5001, place);
-    if (dynamic_cast<const CNotSupportedException*>(&exception)) return GLog_LogError(5012, place);
-    return GLog_LogError(5000, place);
+    if (dynamic_cast<const CMemoryException*>(&exception)) return GLog_LogError(ERROR_OUT_OF_MEMORY, place);
+    if (dynamic_cast<const CNotSupportedException*>(&exception)) return GLog_LogError(ERROR_NOT_SUPPORTED, place);
+    return GLog_LogError(ERROR_FAILED, place);
 }
 
 ErrorCode GLog_FileExceptionToCode(const CFileException& exception, const GLog_Place& place)
@@ -273,7 +273,7 @@ ErrorCode GLog_FileExceptionToCode(const CFileException& exception, const GLog_P
     static constexpr ErrorCode CODES[] = {5000, 5000, 5026, 5015, 5016, 5017, 5018, 5019,
                                           5020, 5004, 5021, 5022, 5023, 5024, 5025};
     const size_t cause = static_cast<size_t>(exception.m_cause);
-    return GLog_LogError(cause < std::size(CODES) ? CODES[cause] : 5000, place);
+    return GLog_LogError(cause < std::size(CODES) ? CODES[cause] : ERROR_FAILED, place);
 }
 
 ErrorCode GLog_CaughtToCode(const GLog_Place& place) noexcept
@@ -285,10 +285,10 @@ ErrorCode GLog_CaughtToCode(const GLog_Place& place) noexcept
     } catch (const ErrorCode code) {
         return GLog_LogError(code, place);
     } catch (const std::bad_alloc&) {
-        return GLog_LogError(5001, place);
+        return GLog_LogError(ERROR_OUT_OF_MEMORY, place);
     } catch (const std::length_error&) { // a text or an array longer than memory can hold
-        return GLog_LogError(5001, place);
+        return GLog_LogError(ERROR_OUT_OF_MEMORY, place);
     } catch (...) {
-        return GLog_LogError(5000, place);
+        return GLog_LogError(ERROR_FAILED, place);
     }
 }

@@ -18,7 +18,8 @@ ErrorCode GLog_Terminate();
 
 // Records one failure and returns the code it was given, always. Code 2 is never recorded.
 ErrorCode GLog_LogError(ErrorCode code, const GLog_Place& place = GLog_Place::current()) noexcept;
-// The same with code 5000 and the system's text for its error number (errno), or a text of the caller's, as message.
+// The same with code ERROR_FAILED and the system's text for its error number (errno), or a text of the caller's, as
+// message.
 ErrorCode GLog_LogSystemError(SystemError error, const GLog_Place& place = GLog_Place::current()) noexcept;
 ErrorCode GLog_LogErrorText(const CString& text, const GLog_Place& place = GLog_Place::current()) noexcept;
 
@@ -58,5 +59,5 @@ ErrorCode GLog_Guard(Body&& body, const GLog_Place& place = GLog_Place::current(
 #define GLOG_JOIN(a, b) GLOG_JOIN_EXPANDED(a, b)
 #define GLOG_JOIN_EXPANDED(a, b) a##b
 
-// The first entry of a chain: `return GLOG_FAIL(5582);`
+// The first entry of a chain: `return GLOG_FAIL(ERROR_TABLE_DAMAGED);`
 #define GLOG_FAIL(code) GLog_LogError(code)

@@ -23,14 +23,14 @@ constexpr int32_t METHOD_COUNT = std::size(methods);
 
 ErrorCode GMethod_GetName(int32_t method, GLang_ID language, CString& name)
 {
-    if (method < 1 || method > METHOD_COUNT) return GLOG_FAIL(5000);
+    if (method < 1 || method > METHOD_COUNT) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(GLangm_FormatStringInLanguage(methods[method - 1].name, language, name));
     return 0;
 }
 
 ErrorCode GMethod_GetDescription(int32_t method, GLang_ID language, const CString& field, CString& description)
 {
-    if (method < 1 || method > METHOD_COUNT) return GLOG_FAIL(5000);
+    if (method < 1 || method > METHOD_COUNT) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(GLangm_FormatStringInLanguage(methods[method - 1].description, language, description, field));
     return 0;
 }

@@ -44,20 +44,20 @@ ErrorCode GNfile_ErrnoToCode(SystemError error)
         return 0;
     case ENOENT:
     case ENOTDIR:
-        return 6242;
+        return ERROR_NO_SUCH_PATH;
     case EACCES:
     case EPERM:
     case EROFS:
-        return 6246;
+        return ERROR_PERMISSION_DENIED;
     case EEXIST:
-        return 5010;
+        return ERROR_FILE_EXISTS;
     case EXDEV:
-        return 6251;
+        return ERROR_OTHER_DISK;
     case EINVAL:
         return 6247;
     case ENOSPC:
     case EDQUOT:
-        return 5024;
+        return ERROR_DISK_FULL;
     default:
         return GLangm_SetErrorMessage(IDS_SYSTEM_FILE_ERROR, 6240, error);
     }
@@ -80,9 +80,9 @@ ErrorCode GNfile_CreateNew(const std::string& path, File& file)
 {
     const SystemError error = file.CreateNew(path, File::Share::Read);
     if (error == 0) return 0;
-    if (error == EEXIST) return GLOG_FAIL(5010);
+    if (error == EEXIST) return GLOG_FAIL(ERROR_FILE_EXISTS);
     GLOG_FAIL(GNfile_ErrnoToCode(error)); // why it cannot be made
-    return GLOG_FAIL(5002);
+    return GLOG_FAIL(ERROR_CANNOT_OPEN_FILE);
 }
 
 ErrorCode GNfile_Create(const std::string& path, File& file)
@@ -94,7 +94,7 @@ ErrorCode GNfile_Create(const std::string& path, File& file)
 
 ErrorCode GNfile_Close(File& file)
 {
-    if (!file.IsOpen()) return GLOG_FAIL(6242);
+    if (!file.IsOpen()) return GLOG_FAIL(ERROR_NO_SUCH_PATH);
     GLOG_TRY(GNfile_ErrnoToCode(file.Close()));
     return 0;
 }
@@ -105,7 +105,7 @@ ErrorCode GNfile_ReadAt(File& file, uint64_t offset, size_t count, void* buffer)
     size_t done = 0;
     file.Seek(offset);
     GLOG_TRY(GNfile_ErrnoToCode(file.Read(buffer, count, done)));
-    return done == count ? 0 : GLOG_FAIL(5013);
+    return done == count ? 0 : GLOG_FAIL(ERROR_FILE_ENDS_EARLY);
 }
 
 ErrorCode GNfile_WriteAt(File& file, uint64_t offset, size_t count, const void* data)
@@ -113,7 +113,7 @@ ErrorCode GNfile_WriteAt(File& file, uint64_t offset, size_t count, const void* 
     file.Seek(offset);
     if (const SystemError error = file.Write(data, count); error != 0) {
         GLOG_FAIL(GNfile_ErrnoToCode(error));
-        return GLOG_FAIL(5005);
+        return GLOG_FAIL(ERROR_WRITE_FAILED);
     }
     return 0;
 }
@@ -168,7 +168,7 @@ ErrorCode GNfile_MakeFullPath(std::string& path, bool trailingSeparator)
 ErrorCode GNfile_GetModifyTime(const std::string& path, GDate_Date& date)
 {
     FileStatus status;
-    if (GetFileStatus(path, status) != 0) return GLOG_FAIL(5000);
+    if (GetFileStatus(path, status) != 0) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(date.SetFromTime(static_cast<std::time_t>(status.modified), false));
     return 0;
 }
@@ -176,7 +176,7 @@ ErrorCode GNfile_GetModifyTime(const std::string& path, GDate_Date& date)
 ErrorCode GNfile_GetSize(const std::string& path, uint32_t& size)
 {
     FileStatus status;
-    if (GetFileStatus(path, status) != 0 || status.size > UINT32_MAX) return GLOG_FAIL(5000);
+    if (GetFileStatus(path, status) != 0 || status.size > UINT32_MAX) return GLOG_FAIL(ERROR_FAILED);
     size = static_cast<uint32_t>(status.size);
     return 0;
 }
@@ -197,7 +197,7 @@ ErrorCode GNfile_CanWrite(const std::string& path, bool& canWrite)
 
 ErrorCode GNfile_CanUpdateExisting(const std::string& path, bool& canUpdate)
 {
-    if (!FileExists(path)) return GLOG_FAIL(6242);
+    if (!FileExists(path)) return GLOG_FAIL(ERROR_NO_SUCH_PATH);
     GLOG_TRY(TryToUpdate(path, canUpdate));
     return 0;
 }
@@ -250,5 +250,5 @@ ErrorCode GNfile_MakeTempName(std::string& path, const std::string& folder, std:
         path = std::move(candidate);
         return 0;
     }
-    return GLOG_FAIL(5000);
+    return GLOG_FAIL(ERROR_FAILED);
 }

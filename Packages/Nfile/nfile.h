@@ -9,20 +9,24 @@
 
 class GDate_Date;
 
-// Files with error codes. A failure of the system has a code of its own where callers tell it apart: 6242 no such file,
-// 6246 permission denied (also: open elsewhere), 5010 the file exists, 5024 the disk is full, 6251 another file system,
-// 6247 invalid argument, else 6240 with a text for the user. 0 stays 0.
+// Files with error codes. A failure of the system has a code of its own where callers tell it apart: ERROR_NO_SUCH_PATH
+// no such file, ERROR_PERMISSION_DENIED permission denied (also: open elsewhere), ERROR_FILE_EXISTS the file exists,
+// ERROR_DISK_FULL the disk is full, ERROR_OTHER_DISK another file system, 6247 invalid argument, else 6240 with a text
+// for the user. 0 stays 0.
 ErrorCode GNfile_ErrnoToCode(SystemError error);
 
 ErrorCode GNfile_OpenRead(const std::string& path, File& file);                   // others may do what they like
 ErrorCode GNfile_OpenUpdate(const std::string& path, File& file, bool exclusive); // others may read, or nothing
-// For reading and writing; others may read. 5010 when something has that name, 5002 when it cannot be made.
+// For reading and writing; others may read. ERROR_FILE_EXISTS when something has that name, ERROR_CANNOT_OPEN_FILE when
+// it cannot be made.
 ErrorCode GNfile_CreateNew(const std::string& path, File& file);
 ErrorCode GNfile_Create(const std::string& path, File& file); // removes an old file first
-// 6242 when no file is open. Afterwards none is, in every case; a failure means that written data is lost.
+// ERROR_NO_SUCH_PATH when no file is open. Afterwards none is, in every case; a failure means that written data is
+// lost.
 ErrorCode GNfile_Close(File& file);
 
-ErrorCode GNfile_ReadAt(File& file, uint64_t offset, size_t count, void* buffer); // 5013 when the file ends before
+ErrorCode GNfile_ReadAt(File& file, uint64_t offset, size_t count,
+                        void* buffer); // ERROR_FILE_ENDS_EARLY when the file ends before
 ErrorCode GNfile_WriteAt(File& file, uint64_t offset, size_t count, const void* data);
 ErrorCode GNfile_AppendBuffer(File& file, size_t count, const void* data);
 ErrorCode GNfile_AppendString(File& file, std::string_view text);
@@ -32,12 +36,13 @@ ErrorCode GNfile_Exists(const std::string& path, bool& exists); // a file or a f
 ErrorCode GNfile_IsDirectory(const std::string& path, bool& isDirectory);
 // Makes the path absolute. It then ends with "/", or without (but for the root folder).
 ErrorCode GNfile_MakeFullPath(std::string& path, bool trailingSeparator);
-ErrorCode GNfile_GetModifyTime(const std::string& path, GDate_Date& date); // universal time; 5000 when there is none
-ErrorCode GNfile_GetSize(const std::string& path, uint32_t& size);         // 5000 also when 32 bits are not enough
+ErrorCode GNfile_GetModifyTime(const std::string& path,
+                               GDate_Date& date);                  // universal time; ERROR_FAILED when there is none
+ErrorCode GNfile_GetSize(const std::string& path, uint32_t& size); // ERROR_FAILED also when 32 bits are not enough
 
 // Whether the file can be written now; a missing one is tried by making it.
 ErrorCode GNfile_CanWrite(const std::string& path, bool& canWrite);
-ErrorCode GNfile_CanUpdateExisting(const std::string& path, bool& canUpdate); // 6242 when it is missing
+ErrorCode GNfile_CanUpdateExisting(const std::string& path, bool& canUpdate); // ERROR_NO_SUCH_PATH when it is missing
 
 ErrorCode GNfile_Delete(const std::string& path);
 ErrorCode GNfile_Rename(const std::string& from, const std::string& to);

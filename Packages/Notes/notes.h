@@ -20,7 +20,7 @@ public:
     void SelectExtract() { m_kind = Kind::Extract; }
     void SelectSourceField(const CString& name) { m_kind = Kind::SourceField, m_name = name; }
 
-    // In the view's language. After a failure the page is as it was: 5000 for an item that is not shown.
+    // In the view's language. After a failure the page is as it was: ERROR_FAILED for an item that is not shown.
     ErrorCode Collect(const GZview_View& view, CString& page) const;
 
 private:

@@ -102,7 +102,8 @@ private:
     {
         GQeval_Column<Value> column(table);
         GLOG_TRY(column.Rewind());
-        if (column.GetCount() != m_recordCount.value_or(column.GetCount())) return GLOG_FAIL(7266);
+        if (column.GetCount() != m_recordCount.value_or(column.GetCount()))
+            return GLOG_FAIL(ERROR_RECORD_COUNTS_DIFFER);
         m_recordCount = column.GetCount();
         words.clear();
         std::span<const Value> run;

@@ -17,7 +17,8 @@ struct GQeval_Selection
 };
 
 // Reads the data table of each constraint once. A missing number satisfies every constraint on its field. 7265 without
-// a query, 7266 for data tables with different numbers of records, 5029 for a code that a constraint does not know.
+// a query, ERROR_RECORD_COUNTS_DIFFER for data tables with different numbers of records, ERROR_INDEX_OUT_OF_RANGE for a
+// code that a constraint does not know.
 ErrorCode GQeval_EvaluateExtract(GBlddef_Definition& definition, GStatus_Reporter& reporter,
                                  GQeval_Selection& selection);
 
@@ -35,7 +36,7 @@ public:
     {
     }
 
-    // Before the first run, too. 5000 for a selection among another number of records.
+    // Before the first run, too. ERROR_FAILED for a selection among another number of records.
     ErrorCode Rewind();
     uint32_t GetCount() const { return m_selection ? m_selection->selectedCount : m_recordCount; }
     // Lent until the next call, and empty at the end. Without a selection every run but the last has RunSize values.

@@ -15,12 +15,14 @@ public:
     GQeval_RecordEvaluator();
     ~GQeval_RecordEvaluator();
 
-    // Reads the code tables; 5000 for a coded constraint on a field that has none. The definition must outlive this.
+    // Reads the code tables; ERROR_FAILED for a coded constraint on a field that has none. The definition must outlive
+    // this.
     ErrorCode Prepare(const GBlddef_Definition& definition);
     // The same without reading them again.
     ErrorCode PrepareLike(const GQeval_RecordEvaluator& other);
 
-    // Of a record in which all source fields fit. 5007 unless prepared, 7260 for a number that is none.
+    // Of a record in which all source fields fit. ERROR_NOT_INITIALIZED unless prepared, 7260 for a number that is
+    // none.
     ErrorCode Evaluate(const char* record, bool& passes);
     // Tells the user which value the last evaluation could not read, and answers its code.
     ErrorCode Explain(ErrorCode code) const;

@@ -19,12 +19,13 @@ ErrorCode SelectAllCodes(GFocal_Handle table, GBitvec_BitVector& codes)
     return 0;
 }
 
-// One band for all numbers that the extract has. Where each one is missing, that band has no valid ends: 6810.
+// One band for all numbers that the extract has. Where each one is missing, that band has no valid ends:
+// ERROR_INVALID_BAND.
 ErrorCode SelectAllNumbers(GFocal_Handle table, GRecnst_Bands& bands)
 {
     bool empty = false;
     GLOG_TRY(GFocal_RewindNumericExtract(table, empty));
-    if (empty) return GLOG_FAIL(5636);
+    if (empty) return GLOG_FAIL(ERROR_NO_ITEMS);
     double smallest = std::numeric_limits<double>::max();
     double largest = -smallest;
     for (;;) {
@@ -89,7 +90,7 @@ ErrorCode GQuery_Constraint::CreateFromTable(const GQuery_Group& group, const CS
     GLOG_TRY(CheckField(group, field));
     int32_t type = 0;
     GLOG_TRY(GFocal_GetTableType(table, type));
-    if (type != EXTRACT_TABLE) return GLOG_FAIL(5634);
+    if (type != EXTRACT_TABLE) return GLOG_FAIL(ERROR_NO_SUCH_DIMENSION);
     return GLog_Guard([&]() -> ErrorCode {
         auto constraint = std::make_shared<PQuery_Constraint>();
         GLOG_TRY(MakeCondition(field, table, selectAll, constraint->condition));

@@ -73,8 +73,9 @@ class GQuery_Constraint
 public:
     // Add a constraint to the end of the group and refer to it. 7231 when the group has one on the field.
 
-    // The kind follows the field's data table, which must be that of an extract (else 5634). With `selectAll` every
-    // code is selected, or there is one band from the smallest number to the largest; 5636 when there are no numbers.
+    // The kind follows the field's data table, which must be that of an extract (else ERROR_NO_SUCH_DIMENSION). With
+    // `selectAll` every code is selected, or there is one band from the smallest number to the largest; ERROR_NO_ITEMS
+    // when there are no numbers.
     ErrorCode CreateFromTable(const GQuery_Group& group, const CString& field, GFocal_Handle table, bool selectAll);
     ErrorCode CreateFromFile(const GQuery_Group& group, const CString& field, std::string_view path, bool selectAll);
     // Without any band.
@@ -93,13 +94,13 @@ public:
     // The data table that the constraint was made from; `has` is false when there was none.
     ErrorCode GetCodeTable(bool& has, std::string& path) const;
 
-    // A code is the number of its item in the data table; 5029 for one beyond the last.
+    // A code is the number of its item in the data table; ERROR_INDEX_OUT_OF_RANGE for one beyond the last.
     ErrorCode SelectCode(uint32_t code);
     ErrorCode DeselectCode(uint32_t code);
     ErrorCode IsCodeSelected(uint32_t code, bool& selected) const;
     ErrorCode ForEachSelectedCode(GQuery_CodeVisitor visit) const;
 
-    // Bands are known by the id that they get; 5831 when there is none with it.
+    // Bands are known by the id that they get; ERROR_NO_SUCH_BAND when there is none with it.
     ErrorCode AddBand(const GBand<double>& band, uint32_t& id);
     ErrorCode GetBand(uint32_t id, GBand<double>& band) const;
     ErrorCode RemoveBand(uint32_t id);

@@ -89,10 +89,10 @@ ErrorCode GQvwdoc_Document::GetConstraintCodeTable(size_t position, std::string&
 {
     GQuery_Kind kind = GQuery_Kind::Coded;
     GLOG_TRY(GetConstraintKind(position, kind));
-    if (kind != GQuery_Kind::Coded) return GLOG_FAIL(5000);
+    if (kind != GQuery_Kind::Coded) return GLOG_FAIL(ERROR_FAILED);
     bool has = false;
     GLOG_TRY(m_entries[position].constraint.GetCodeTable(has, path));
-    return has ? 0 : GLOG_FAIL(5000);
+    return has ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode GQvwdoc_Document::IsLastInGroup(size_t position, bool& last) const
@@ -335,7 +335,7 @@ ErrorCode GQvwdoc_Document::ReadCodeTexts(Entry& entry, size_t most)
     bool has = false;
     std::string path;
     GLOG_TRY(entry.constraint.GetCodeTable(has, path));
-    if (!has) return GLOG_FAIL(5000);
+    if (!has) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(GFocalu_ReadTable(path, [&](GFocal_Handle table) -> ErrorCode {
         GLang_ID language = GLANG_NEUTRAL;
         GLOG_TRY(GFocalu_ChooseLanguage(table, entry.textLanguage, language));

@@ -28,7 +28,7 @@ public:
     ErrorCode GetConstraintKind(size_t position, GQuery_Kind& kind) const;
     ErrorCode GetConstraintValueCount(size_t position, size_t& count) const;
     ErrorCode GetConstraintField(size_t position, CString& name) const;
-    // 5000 for a numeric constraint.
+    // ERROR_FAILED for a numeric constraint.
     ErrorCode GetConstraintCodeTable(size_t position, std::string& path) const;
     // Whether the next position, if there is one, belongs to another group.
     ErrorCode IsLastInGroup(size_t position, bool& last) const;

@@ -35,7 +35,7 @@ public:
     // Places in `items`; with PRECDLG_NONE of those that are left over.
     std::vector<size_t> GetMembers(int newCode) const;
     bool IsComplete() const;
-    ErrorCode MakeTable(GBld_RecodeTable& table) const; // 5000 unless it is complete
+    ErrorCode MakeTable(GBld_RecodeTable& table) const; // ERROR_FAILED unless it is complete
 
 private:
     std::vector<CString> m_newCodes;

@@ -142,7 +142,7 @@ ErrorCode GSrcfld_FieldList::GetFieldTitle(int32_t index, CString& text) const
 ErrorCode GSrcfld_FieldList::CheckOpen() const
 {
     if (!m_definition) return GLOG_FAIL(7290);
-    return m_openField != NoField ? 0 : GLOG_FAIL(7292);
+    return m_openField != NoField ? 0 : GLOG_FAIL(ERROR_NO_OPEN_FIELD);
 }
 
 ErrorCode GSrcfld_FieldList::OpenFieldTable(int32_t index)

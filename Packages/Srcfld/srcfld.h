@@ -16,7 +16,8 @@ using GSrcfld_ItemVisitor =
 // The source fields of a definition and the codes of one of them, for whatever lets people choose a field or writes
 // its codes. Fields are known by their index in the definition.
 //
-// 7290 before Attach; 7293 for a field that is not there or not in the list; 7292 when no code table is open.
+// 7290 before Attach; 7293 for a field that is not there or not in the list; ERROR_NO_OPEN_FIELD when no code table is
+// open.
 class GSrcfld_FieldList
 {
 public:
@@ -43,7 +44,7 @@ public:
 
     // ---- The code table of one field ----
 
-    // It stays open until another is opened or the list goes. 5000 for a field that has none.
+    // It stays open until another is opened or the list goes. ERROR_FAILED for a field that has none.
     ErrorCode OpenFieldTable(int32_t index);
     ErrorCode GetOpenField(bool& open, int32_t& index) const;
     ErrorCode GetOpenFieldTable(GFocal_Handle& table) const;

@@ -9,7 +9,10 @@ GStatus_Phases::~GStatus_Phases()
 
 ErrorCode GStatus_Phases::Init(GStatus_Reporter* reporter, int32_t count)
 {
-    const ErrorCode code = reporter == nullptr ? 5008 : count <= 0 ? 5856 : m_reporter != nullptr ? 5857 : 0;
+    const ErrorCode code = reporter == nullptr     ? ERROR_NULL_ARGUMENT
+                           : count <= 0            ? 5856
+                           : m_reporter != nullptr ? 5857
+                                                   : 0;
     if (m_current >= 0) (void)Leave();
     m_current = -1;
     m_phases.clear();

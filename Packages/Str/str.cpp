@@ -173,7 +173,7 @@ void GStr_DoubleAmpersands(CString& text)
 
 ErrorCode GStr_WrapText(const CString& text, CString& result, std::string_view separator, size_t mostPieces, int width)
 {
-    if (mostPieces == 0 || width < 1) return GLOG_FAIL(5000);
+    if (mostPieces == 0 || width < 1) return GLOG_FAIL(ERROR_FAILED);
     const size_t full = static_cast<size_t>(width);
     std::string_view rest = text;
     if (rest.size() < full) {
@@ -204,7 +204,7 @@ ErrorCode GStr_SplitFields(std::string_view text, char separator, std::vector<CS
         if (fits) fields.push_back(Field(piece, quotes));
         return fits;
     });
-    return fits ? 0 : GLOG_FAIL(9345);
+    return fits ? 0 : GLOG_FAIL(ERROR_TOO_MANY_VALUES);
 }
 
 void GStr_SplitToList(std::string_view text, char separator, GStr_Quotes quotes, std::vector<CString>& list,
@@ -252,7 +252,7 @@ ErrorCode GStr_QuoteIfNeeded(CString& text, char separator)
 
 ErrorCode GStr_QuoteIfHasAny(CString& text, std::string_view separators)
 {
-    if (text.GetLength() > MOST_QUOTED) return GLOG_FAIL(5000);
+    if (text.GetLength() > MOST_QUOTED) return GLOG_FAIL(ERROR_FAILED);
     if (text.Find('"') >= 0 || text.FindOneOf(separators) >= 0) Enclose(text);
     return 0;
 }

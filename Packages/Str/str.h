@@ -44,7 +44,7 @@ void GStr_Format(CString& text, std::string_view format, const Values&... values
 }
 
 // Breaks a text at blanks into pieces of at most so many characters, with the separator between them. What is left
-// after the last allowed piece is dropped; 5000 when no piece is allowed.
+// after the last allowed piece is dropped; ERROR_FAILED when no piece is allowed.
 ErrorCode GStr_WrapText(const CString& text, CString& result, std::string_view separator, size_t mostPieces, int width);
 
 // Whether quotes protect separators and are taken away, or are characters like any other.
@@ -54,7 +54,7 @@ enum class GStr_Quotes
     Plain
 };
 
-// The fields of a text. 9345 when there are more than allowed: the list then holds those before.
+// The fields of a text. ERROR_TOO_MANY_VALUES when there are more than allowed: the list then holds those before.
 ErrorCode GStr_SplitFields(std::string_view text, char separator, std::vector<CString>& fields, size_t most = SIZE_MAX,
                            GStr_Quotes quotes = GStr_Quotes::Honour);
 // The same without a limit, but a separator at the very end starts no further element, and an empty text gives the
@@ -69,7 +69,7 @@ ErrorCode GStr_ForEachField(const CString& text, char separator, GArray_Array<CS
 // Quotes a field for a comma-separated file when it holds a comma or a quote; 9346 when the result would be longer
 // than size - 1 characters.
 ErrorCode GStr_QuoteCsvField(CString& text, size_t size = SIZE_MAX);
-// In quotes, with the inner ones doubled, when the text holds a quote or one of the separators. 5000 above 256
+// In quotes, with the inner ones doubled, when the text holds a quote or one of the separators. ERROR_FAILED above 256
 // characters.
 ErrorCode GStr_QuoteIfNeeded(CString& text, char separator);
 ErrorCode GStr_QuoteIfHasAny(CString& text, std::string_view separators);

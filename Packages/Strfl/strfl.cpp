@@ -32,7 +32,7 @@ bool ReadSectionId(const CString& line, uint32_t& id)
 
 ErrorCode GStrfl_StringFile::Load(const std::string& path)
 {
-    if (IsOpen()) return GLOG_FAIL(5770);
+    if (IsOpen()) return GLOG_FAIL(ERROR_FILE_STILL_OPEN);
     GStrfl_StringFile loaded;
     GLOG_TRY(GLog_Guard([&] { return loaded.Read(path); }));
     *this = std::move(loaded);
@@ -89,21 +89,21 @@ ErrorCode GStrfl_StringFile::Read(const std::string& path)
 
 ErrorCode GStrfl_StringFile::Close()
 {
-    if (!IsOpen()) return GLOG_FAIL(5771);
+    if (!IsOpen()) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
     *this = GStrfl_StringFile();
     return 0;
 }
 
 ErrorCode GStrfl_StringFile::GetFileName(std::string& path) const
 {
-    if (!IsOpen()) return GLOG_FAIL(5771);
+    if (!IsOpen()) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
     path = m_path;
     return 0;
 }
 
 ErrorCode GStrfl_StringFile::GetString(GLang_ID language, int32_t id, const char*& text) const
 {
-    if (!IsOpen()) return GLOG_FAIL(5771);
+    if (!IsOpen()) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
     const auto number = static_cast<uint32_t>(id);
     const auto section = std::ranges::lower_bound(m_index, number, {}, &std::pair<uint32_t, uint32_t>::first);
     if (section == m_index.end() || section->first != number) return GLOG_FAIL(6970);

@@ -17,9 +17,10 @@
 class GStrfl_StringFile
 {
 public:
-    // 5770 when a file is loaded already; 5000, with the reason in the log, for a malformed one; 6961 without sections.
+    // ERROR_FILE_STILL_OPEN when a file is loaded already; ERROR_FAILED, with the reason in the log, for a malformed
+    // one; 6961 without sections.
     ErrorCode Load(const std::string& path);
-    ErrorCode Close(); // 5771 when nothing is loaded, as for all that follows
+    ErrorCode Close(); // ERROR_FILE_NOT_OPEN when nothing is loaded, as for all that follows
     bool IsOpen() const { return !m_path.empty(); }
     ErrorCode GetFileName(std::string& path) const;
 

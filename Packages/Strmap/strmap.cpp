@@ -24,7 +24,7 @@ ErrorCode GStrmap_StringMap::SetAt(const CString& name, const CString& text)
 
 ErrorCode GStrmap_StringMap::RemoveKey(const CString& name)
 {
-    return m_texts.erase(name) > 0 ? 0 : GLOG_FAIL(9290);
+    return m_texts.erase(name) > 0 ? 0 : GLOG_FAIL(ERROR_NO_SUCH_KEY);
 }
 
 ErrorCode GStrmap_StringMap::RemoveAll()
@@ -49,7 +49,7 @@ ErrorCode GStrmap_StringMap::UpdateEach(const Callback& callback, bool& stopped)
     for (auto& [name, text] : m_texts) {
         Entry entry(name, text);
         GLOG_TRY(callback.Update(entry, stopped));
-        if (entry.first != name) return GLOG_FAIL(9291);
+        if (entry.first != name) return GLOG_FAIL(ERROR_KEY_CHANGED);
         text = entry.second;
         if (stopped) break;
     }

@@ -151,7 +151,7 @@ ErrorCode GStatus_Bar::Begin(bool showProgress)
     m_impl->open.emplace();
     if (!m_impl->open->dialog.Create(true)) {
         m_impl->open.reset();
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
     m_impl->ticks = 0;
     m_impl->shown.reset();

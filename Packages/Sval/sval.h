@@ -60,7 +60,7 @@ private:
 };
 
 // The first entry of a set whose symbol in a language is exactly the text. A set is whatever answers GetCount (count)
-// and GetSymbol (index, language, found, text); one without a symbol in the language is 5000.
+// and GetSymbol (index, language, found, text); one without a symbol in the language is ERROR_FAILED.
 template <class Set>
 ErrorCode GSval_FindText(const Set& set, const CString& text, GLang_ID language, bool& found, uint32_t& index)
 {
@@ -71,7 +71,7 @@ ErrorCode GSval_FindText(const Set& set, const CString& text, GLang_ID language,
         bool has = false;
         CString symbol;
         GLOG_TRY(set.GetSymbol(i, language, has, symbol));
-        if (!has) return GLOG_FAIL(5000);
+        if (!has) return GLOG_FAIL(ERROR_FAILED);
         found = symbol == text;
         if (found) index = i;
     }

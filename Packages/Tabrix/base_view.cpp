@@ -236,7 +236,7 @@ ErrorCode GTabrixView::RequestAutoTile()
 {
     const CWnd* const window = m_pModel->GetWindow();
     const auto* const view = dynamic_cast<const CView*>(window);
-    if (!view || !view->GetParentFrame()) return GLOG_FAIL(5000);
+    if (!view || !view->GetParentFrame()) return GLOG_FAIL(ERROR_FAILED);
     if (GPrefs_UserPreferences.autoTile && !view->GetParentFrame()->IsZoomed())
         if (CWnd* const main = GMainFrame::Get()) main->PostMessage(WM_COMMAND, ID_TILE_VERTICALLY);
     return 0;

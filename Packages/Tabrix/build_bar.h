@@ -25,7 +25,7 @@ public:
 
     // Makes a field the chosen one of the active document, and scrolls to it unless it is in sight.
     ErrorCode ChooseField(const CString& name);
-    // Its row; empty while it is out of sight. 5000 for a name that the bar does not list.
+    // Its row; empty while it is out of sight. ERROR_FAILED for a name that the bar does not list.
     ErrorCode GetFieldRect(const CString& name, CRect& rect);
 
     const CMessageMap& Messages() const override;

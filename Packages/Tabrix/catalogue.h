@@ -35,5 +35,5 @@ ErrorCode LoadCatalogue(const std::string& folder, GLang_ID language, FileProgre
                         std::vector<CatalogueEntry>& entries);
 
 // Fills an entry that has its name from the file itself. What cannot be read says so in title and category: the only
-// failure is that no further table can be opened (5618).
+// failure is that no further table can be opened (ERROR_TOO_MANY_TABLES).
 ErrorCode ReadCatalogueEntry(const std::string& folder, GLang_ID language, CatalogueEntry& entry);

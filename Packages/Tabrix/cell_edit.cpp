@@ -18,7 +18,8 @@ ErrorCode GCellEdit::Create(CWnd& parent, const CString& text, int32_t limit, co
                             bool selectAll, bool visible, bool arrowsStay)
 {
     m_arrowsStay = arrowsStay;
-    if (!CEdit::Create(WS_CHILD | (visible ? WS_VISIBLE : 0u) | ES_AUTOHSCROLL, rect, &parent)) return GLOG_FAIL(5000);
+    if (!CEdit::Create(WS_CHILD | (visible ? WS_VISIBLE : 0u) | ES_AUTOHSCROLL, rect, &parent))
+        return GLOG_FAIL(ERROR_FAILED);
     SetFont(font);
     SetWindowText(text);
     m_unchanged = selectAll ? GetWindowText() : CString();

@@ -15,14 +15,14 @@ static constexpr int MOST_SECTION_NAME = 31;
 
 static ErrorCode Refuse(const char* text, const std::string& field)
 {
-    GLOG_FAIL(5000);
-    return ShowMessageOrLog(CString::Formatted(text, Path::Shown(field)), 5000);
+    GLOG_FAIL(ERROR_FAILED);
+    return ShowMessageOrLog(CString::Formatted(text, Path::Shown(field)), ERROR_FAILED);
 }
 
 static ErrorCode ReadLanguage(const std::string& field, GLang_ID& language)
 {
     const CString code = field.substr(3);
-    if (code.GetLength() != 3) return GLOG_FAIL(5000);
+    if (code.GetLength() != 3) return GLOG_FAIL(ERROR_FAILED);
     GLang_ID id = GLANG_NEUTRAL;
     bool isKnown = false, isLoaded = false;
     GLOG_TRY(GLang_FindIdByCode(code, isKnown, id));
@@ -40,7 +40,7 @@ static bool IsOption(const std::string& field)
 ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord& record)
 {
     record = {};
-    if (fields.size() > MOST_FIELDS) return GLOG_FAIL(9345);
+    if (fields.size() > MOST_FIELDS) return GLOG_FAIL(ERROR_TOO_MANY_VALUES);
     for (const std::string& field : fields) {
         if (!IsOption(field)) {
             if (!CString(field).Trim().IsEmpty()) record.files.push_back(field);
@@ -75,7 +75,7 @@ ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
         if (isBuildJob && hasBuildJob) continue;
         const std::string path = Path::Full(FindFile(name));
         if (!FileExists(path)) {
-            GLangm_ShowStringWithText(IDS_FILE_OF_COMMAND_MISSING, Path::Shown(name), 5000);
+            GLangm_ShowStringWithText(IDS_FILE_OF_COMMAND_MISSING, Path::Shown(name), ERROR_FAILED);
             continue;
         }
 

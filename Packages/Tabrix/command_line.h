@@ -18,7 +18,7 @@ struct CommandLineRecord
 };
 
 // A field is an option when it begins with "/" and its third character is ":"; anything else names a file. Answers 2
-// when an option was refused and the user has been told, 9345 for more than 16 fields.
+// when an option was refused and the user has been told, ERROR_TOO_MANY_VALUES for more than 16 fields.
 ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord& record);
 // Opens each; one that is missing or cannot be opened is reported, and the next follows.
 ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files);

@@ -17,7 +17,7 @@ ErrorCode FindOpenedType(const std::string& path, GFnutil_FileType& type)
     GLOG_TRY(GFnutil_FindFileType(path, found, isKnown));
     type = static_cast<GFnutil_FileType>(found);
     if (isKnown && std::ranges::find(OPENED_TYPES, type) != std::end(OPENED_TYPES)) return 0;
-    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FILE_TYPE_NOT_USABLE, 5621));
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FILE_TYPE_NOT_USABLE, ERROR_WRONG_TYPE));
 }
 
 GTabrixView* FindOpenTableWindow(const std::string& path)
@@ -42,7 +42,7 @@ ErrorCode OpenTableDocument(const std::string& path, GTabrixView*& view)
     RefreshMenuBar();
     if (!document) return ERROR_CANCELLED;
     view = document->FindFirstView();
-    return view ? 0 : GLOG_FAIL(5000);
+    return view ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode OpenFileIntoWindow(const std::string& path, GTabrixView*& view)

@@ -11,7 +11,7 @@ class GTabrixView;
 // What can be opened as a document, the usual type first. A package that adds one also says how a document opens it.
 inline constexpr GFnutil_FileType OPENED_TYPES[] = {GFnutil_Table, GFnutil_DataTable, GFnutil_Extract,
                                                     GFnutil_BuildJob};
-// 5621 when the file is of another type.
+// ERROR_WRONG_TYPE when the file is of another type.
 ErrorCode FindOpenedType(const std::string& path, GFnutil_FileType& type);
 
 // The grid window of a new document, or that of a table that is open already, which comes to the front. 2 when the user

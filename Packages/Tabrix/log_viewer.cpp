@@ -48,7 +48,7 @@ ErrorCode GLogViewerDialog::SaveUnderAnotherName()
     if (code == ERROR_CANCELLED) return 0;
     if (code) return GLOG_FAIL(code);
     std::error_code ignored;
-    if (std::filesystem::equivalent(path, m_path, ignored)) return GLOG_FAIL(5022);
+    if (std::filesystem::equivalent(path, m_path, ignored)) return GLOG_FAIL(ERROR_FILE_IN_USE);
     GLOG_TRY(GNfile_CopyFile(m_path, path));
     EndWithCode(0);
     return 0;

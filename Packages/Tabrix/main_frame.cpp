@@ -89,7 +89,7 @@ ErrorCode GMainFrame::CreateBars()
     GLOG_TRY(m_toolBar.Setup(*this));
     m_tools = LoadToolsMenu();
     GLOG_TRY(LoadMenus());
-    if (!m_statusBar.Create(*this)) return GLOG_FAIL(5000);
+    if (!m_statusBar.Create(*this)) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(m_buildBar.Create(*this));
     AddBar(m_buildBar, BarSide::Right, GBuildBar::Width);
     ShowIndicators();
@@ -125,7 +125,7 @@ ErrorCode GMainFrame::LoadMenus()
     m_noDocumentMenu = CMenu::Load(IDR_MAIN_MENU);
     m_readOnlyMenu = CMenu::Load(IDR_READ_ONLY_MENU);
     m_tableMenu = CMenu::Load(IDR_TABLE_MENU);
-    if (m_noDocumentMenu.IsEmpty() || m_readOnlyMenu.IsEmpty() || m_tableMenu.IsEmpty()) return GLOG_FAIL(5000);
+    if (m_noDocumentMenu.IsEmpty() || m_readOnlyMenu.IsEmpty() || m_tableMenu.IsEmpty()) return GLOG_FAIL(ERROR_FAILED);
     for (const CMenu& menu : {m_noDocumentMenu, m_readOnlyMenu, m_tableMenu})
         BuildToolsMenu(m_tools, menu);
     SetMenu(m_noDocumentMenu);
@@ -336,7 +336,7 @@ void GMainFrame::OnActivateApp(bool active)
 ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
 {
     GTabrixApp* const application = GTabrixApp::Get();
-    if (!application) return GLOG_FAIL(5000);
+    if (!application) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(application->ApplyLanguage(language));
     GLOG_TRY(GPrefs_SetLanguage(language));
     ResetTableFinderSearch();

@@ -18,7 +18,7 @@ const CMessageMap& GMainToolBar::Messages() const
 
 ErrorCode GMainToolBar::Setup(CFrameWnd& frame)
 {
-    if (!Create(frame) || !LoadToolBar(IDR_MAIN_TOOLBAR)) return GLOG_FAIL(5000);
+    if (!Create(frame) || !LoadToolBar(IDR_MAIN_TOOLBAR)) return GLOG_FAIL(ERROR_FAILED);
     SetSizes({27, 26}, {PICTURE_SIZE, PICTURE_SIZE});
     SetHeight(28);
     for (int i = 0; i < GetButtonCount(); ++i)
@@ -28,7 +28,7 @@ ErrorCode GMainToolBar::Setup(CFrameWnd& frame)
     place.top = 3;
     place.bottom = 225; // of the open list
     if (!m_dimensions.Create(WS_CHILD | WS_VISIBLE | WS_TABSTOP | CBS_DROPDOWNLIST, place, this, IDC_DIMENSIONS))
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     m_dimensions.SetFont(TableFonts::List);
     m_dimensions.EnableWindow(false); // until there is a table
     return 0;

@@ -9,7 +9,7 @@ static ErrorCode ParseLetter(const CString& text, std::initializer_list<std::pai
     const char letter = text.IsEmpty() ? '\0' : Ascii::ToUpper(text[0]);
     for (const auto& [known, meaning] : letters)
         if (known == letter) return value = meaning, 0;
-    return GLOG_FAIL(5000);
+    return GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode ParseNewCodesOption(const CString& text, int32_t& value)
@@ -52,6 +52,6 @@ ErrorCode FormatPeriodicityName(int32_t periodicity, CString& text)
     case 365:
         return GLangm_FormatString(IDS_PERIODICITY_DAILY, text);
     default:
-        return GLOG_FAIL(5000);
+        return GLOG_FAIL(ERROR_FAILED);
     }
 }

@@ -29,7 +29,7 @@ ErrorCode SaveExtract(GTabrixView& window);
 // The definition of a table. For a file of records also its layout, if that has changed: that may need a name.
 ErrorCode SaveBuildJob(GTabrixDoc& document, const std::string& path);
 
-// A dimension as a data table. 6246, with a message, when a table is open under the path.
+// A dimension as a data table. ERROR_PERMISSION_DENIED, with a message, when a table is open under the path.
 ErrorCode SaveAsProductTable(const GZview_View& view, int32_t dimension, const std::string& path);
 
 enum class ToolExport

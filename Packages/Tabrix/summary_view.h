@@ -33,7 +33,7 @@ public:
     bool ShowsDefinition() const override { return m_page.kind >= SummaryPage::Definition; }
 
     const SummaryPage& GetPage() const { return m_page; }
-    // 5000 for no page. After a failure the window is about what it was.
+    // ERROR_FAILED for no page. After a failure the window is about what it was.
     ErrorCode SetPage(const SummaryPage& page);
     // Makes the page anew. It is shown if it was, or when asked for.
     ErrorCode Refresh(bool navigate);

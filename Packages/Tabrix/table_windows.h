@@ -25,8 +25,8 @@ enum RefreshFlags : uint32_t
 // After a command: the grid and the windows linked to it show what has changed.
 ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags);
 
-// Moves to a row or column of the grid. 5000 when a dimension there shows nothing: no position changes, and of the two
-// only the current column still becomes the index.
+// Moves to a row or column of the grid. ERROR_FAILED when a dimension there shows nothing: no position changes, and of
+// the two only the current column still becomes the index.
 ErrorCode SetCurrentRowFromIndex(GZview_Layout& layout, int32_t index);
 ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index);
 // The engine's number of the field that is chosen in the dimension's window, or else of its label field.

@@ -28,7 +28,7 @@ static Window* Prepare(CWnd& owner, GTips_Mode mode, bool show)
     if (!g_tip.window) {
         Window& window = CWnd::New<Window>(owner);
         const uint32_t style = mode == GTips_Mode::Balloon ? WS_POPUP : WS_CHILD;
-        if (!window.Create({}, {}, style, {}, &owner)) throw ErrorCode{5000};
+        if (!window.Create({}, {}, style, {}, &owner)) throw ErrorCode{ERROR_FAILED};
         g_tip.window = window.Guard();
     }
     g_tip.owner = owner.Guard();

@@ -5,8 +5,8 @@
 // The print options as keys of the main section of the settings: Docs/printing.md lists them.
 namespace GPrefs_PrintPreferences {
 
-// A key without a value leaves its option alone. Stops at the first that cannot be read, with 5000, or with 6810 for a
-// smallest share above the largest; those before it hold.
+// A key without a value leaves its option alone. Stops at the first that cannot be read, with ERROR_FAILED, or with
+// ERROR_INVALID_BAND for a smallest share above the largest; those before it hold.
 ErrorCode Load(GTprint_Options& options);
 ErrorCode Save(const GTprint_Options& options);
 

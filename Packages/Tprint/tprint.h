@@ -14,8 +14,8 @@ public:
     ~GTprint_TablePrinter() override;
 
     int GetUnitsPerInch() const override { return CPaperDC::TenthMillimetres; }
-    // What does not fit answers with a message that tells which share or font to change. 5500 for a view without rows
-    // or without columns. After a failure there are no pages.
+    // What does not fit answers with a message that tells which share or font to change. ERROR_COUNT_IS_ZERO for a view
+    // without rows or without columns. After a failure there are no pages.
     ErrorCode Layout(const CPrintSetup& setup, GStatus_Reporter& progress) override;
     int32_t GetPageCount() const override;
     ErrorCode DrawPage(CPaperDC& paper, int32_t page) override;

@@ -24,7 +24,7 @@ ErrorCode GTrans_GetLanguage(const GZview_View& view, const GZvfilt_ViewFilter& 
     language = listed.front();
     bool has = false;
     GLOG_TRY(view.HasLanguage(language, has));
-    return has ? 0 : GLOG_FAIL(8741);
+    return has ? 0 : GLOG_FAIL(ERROR_LANGUAGE_NOT_IN_TABLE);
 }
 
 const GZvfilt_CellDataFilter* GTrans_FindCellFilter(const GZvfilt_ViewFilter& filter)

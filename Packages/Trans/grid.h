@@ -16,7 +16,8 @@ public:
     ErrorCode InitFilter(GZvfilt_ViewFilter& filter) override;
 };
 
-// The one language that they write. Of listed ones it is the first: 5029 without any, 8741 when the table lacks it.
+// The one language that they write. Of listed ones it is the first: ERROR_INDEX_OUT_OF_RANGE without any,
+// ERROR_LANGUAGE_NOT_IN_TABLE when the table lacks it.
 ErrorCode GTrans_GetLanguage(const GZview_View& view, const GZvfilt_ViewFilter& filter, GLang_ID& language);
 
 // Null unless the filter selects the table, and of that the cells.

@@ -10,8 +10,8 @@
 class GStatus_Reporter;
 
 // Writes a view in another format. The caller has it prepare a filter and the options, chooses what to export, and
-// calls one of the exports. Each answers 5012 for what it does not offer. The reporter, if there is one, learns how far
-// the export is and can cancel it.
+// calls one of the exports. Each answers ERROR_NOT_SUPPORTED for what it does not offer. The reporter, if there is one,
+// learns how far the export is and can cancel it.
 class GTrans_Translator : public GPtr_Object
 {
 public:

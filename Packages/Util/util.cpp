@@ -31,10 +31,10 @@ ErrorCode GUtil_ReadFile(const std::string& path, std::string& contents)
         size_t done = 0;
         GLOG_TRY(GFile_ErrorToCode(file.Open(path, File::Access::Read, File::Share::All)));
         GLOG_TRY(GFile_ErrorToCode(file.GetLength(length)));
-        if (length > UINT32_MAX) return GLOG_FAIL(5001);
+        if (length > UINT32_MAX) return GLOG_FAIL(ERROR_OUT_OF_MEMORY);
         std::string bytes(length, '\0');
         GLOG_TRY(GFile_ErrorToCode(file.Read(bytes.data(), bytes.size(), done)));
-        if (done < bytes.size()) return GLOG_FAIL(5025);
+        if (done < bytes.size()) return GLOG_FAIL(ERROR_END_OF_FILE);
         GLOG_TRY(GFile_ErrorToCode(file.Close()));
         contents = std::move(bytes);
         return 0;

@@ -11,7 +11,8 @@ void GUtil_SplitToList(std::string_view text, char separator, std::vector<CStrin
 // Takes the next piece from the front of the text.
 std::string_view GUtil_NextToken(std::string_view& text, char separator);
 
-// A whole file; nothing is handed out after a failure. 5025 when it is shorter than it says, 5001 when it is too long.
+// A whole file; nothing is handed out after a failure. ERROR_END_OF_FILE when it is shorter than it says,
+// ERROR_OUT_OF_MEMORY when it is too long.
 ErrorCode GUtil_ReadFile(const std::string& path, std::string& contents);
 
 // Appends the names when none stands twice, there or in the target; otherwise 5700, and the target stays as it was.

@@ -11,9 +11,9 @@ constexpr int32_t CountBytes = 2;
 
 ErrorCode CountOf(const GIfile_Array& list, int32_t& count)
 {
-    if (!list.Is(1, 1) || list.GetCount() < CountBytes) return GLOG_FAIL(5000);
+    if (!list.Is(1, 1) || list.GetCount() < CountBytes) return GLOG_FAIL(ERROR_FAILED);
     count = GIfile_Get<int16_t>(list.Bytes().data());
-    return count < 0 ? GLOG_FAIL(5000) : 0;
+    return count < 0 ? GLOG_FAIL(ERROR_FAILED) : 0;
 }
 
 // Where entry `index` starts; the index may be the count, which is the end of the list.
@@ -22,10 +22,10 @@ ErrorCode FindEntry(const GIfile_Array& list, int32_t index, size_t& offset)
     const auto bytes = list.Bytes();
     offset = CountBytes;
     for (int32_t i = 0; i < index; ++i) {
-        if (offset >= bytes.size()) return GLOG_FAIL(5000);
+        if (offset >= bytes.size()) return GLOG_FAIL(ERROR_FAILED);
         offset += bytes[offset] + size_t{2};
     }
-    return offset > bytes.size() ? GLOG_FAIL(5000) : 0;
+    return offset > bytes.size() ? GLOG_FAIL(ERROR_FAILED) : 0;
 }
 
 ErrorCode GetEntry(const GIfile_Array& list, int32_t index, std::string_view& text)
@@ -36,7 +36,7 @@ ErrorCode GetEntry(const GIfile_Array& list, int32_t index, std::string_view& te
     size_t offset = 0;
     GLOG_TRY(FindEntry(list, index, offset));
     const auto bytes = list.Bytes();
-    if (offset >= bytes.size() || offset + bytes[offset] + 2 > bytes.size()) return GLOG_FAIL(5000);
+    if (offset >= bytes.size() || offset + bytes[offset] + 2 > bytes.size()) return GLOG_FAIL(ERROR_FAILED);
     text = {reinterpret_cast<const char*>(&bytes[offset]) + 1, bytes[offset]};
     return 0;
 }
@@ -66,7 +66,7 @@ ErrorCode GVchar_GetStringChecked(const GIfile_Array& list, int32_t index, CStri
 {
     bool truncated = false;
     GLOG_TRY(GVchar_GetString(list, index, text, most, truncated));
-    return truncated ? GLOG_FAIL(9050) : 0;
+    return truncated ? GLOG_FAIL(ERROR_TEXT_TRUNCATED) : 0;
 }
 
 ErrorCode GVchar_SetString(GIfile_Array& list, int32_t index, std::string_view text)
@@ -100,7 +100,7 @@ ErrorCode GVchar_Extend(GIfile_Array& list, int32_t count)
 {
     int32_t old = 0;
     GLOG_TRY(CountOf(list, old));
-    if (count <= old) return GLOG_FAIL(5012);
+    if (count <= old) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     return GVchar_SetString(list, count - 1, {});
 }
 
@@ -113,7 +113,7 @@ ErrorCode GVchar_Read(const GIfile_Array& list, std::vector<std::string_view>& t
     texts.reserve(static_cast<size_t>(count));
     size_t offset = CountBytes;
     for (int32_t i = 0; i < count; ++i) {
-        if (offset >= bytes.size() || offset + bytes[offset] + 2 > bytes.size()) return GLOG_FAIL(5000);
+        if (offset >= bytes.size() || offset + bytes[offset] + 2 > bytes.size()) return GLOG_FAIL(ERROR_FAILED);
         texts.emplace_back(reinterpret_cast<const char*>(&bytes[offset]) + 1, bytes[offset]);
         offset += bytes[offset] + size_t{2};
     }
@@ -127,7 +127,7 @@ ErrorCode GVchar_Write(GIfile_Array& list, const std::vector<std::string_view>& 
         if (text.size() > MostCharacters) return GLOG_FAIL(9052);
         size += text.size() + 2;
     }
-    if (texts.size() > 0x7fff || size > GIfile_Array::MaxSize) return GLOG_FAIL(6470);
+    if (texts.size() > 0x7fff || size > GIfile_Array::MaxSize) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
     GIfile_Array written; // the texts may be lent by the list itself
     GLOG_TRY(GIfile_AllocArray(written, 1, 1, static_cast<int32_t>(size)));
     uint8_t* place = written.EditBytes().data();

@@ -45,10 +45,10 @@ ErrorCode GZbtree_StringTree::Reset()
 ErrorCode GZbtree_StringTree::Insert(std::string_view key, uint32_t value)
 {
     key = UpToZero(key);
-    if (key.size() > LongestKey) return GLOG_FAIL(5000);
+    if (key.size() > LongestKey) return GLOG_FAIL(ERROR_FAILED);
     return GLog_Guard([&]() -> ErrorCode {
         const size_t place = StoreKey(key);
-        if (place > UINT32_MAX || m_nodes.size() >= None) return GLOG_FAIL(5001);
+        if (place > UINT32_MAX || m_nodes.size() >= None) return GLOG_FAIL(ERROR_OUT_OF_MEMORY);
         m_nodes.push_back({.prefix = PrefixOf(key), .key = static_cast<uint32_t>(place), .value = value});
         m_nextKey = place + key.size() + 1;
         Link(GetCount() - 1, key);
@@ -167,7 +167,7 @@ ErrorCode GZbtree_StringTree::Contains(std::string_view key, bool& found) const
 ErrorCode GZbtree_StringTree::FindExisting(std::string_view key, uint32_t& value) const
 {
     const uint32_t node = FindNode(key);
-    if (node == None) return GLOG_FAIL(5000);
+    if (node == None) return GLOG_FAIL(ERROR_FAILED);
     value = m_nodes[node].value;
     return 0;
 }
@@ -175,7 +175,7 @@ ErrorCode GZbtree_StringTree::FindExisting(std::string_view key, uint32_t& value
 ErrorCode GZbtree_StringTree::SetValue(std::string_view key, uint32_t value)
 {
     const uint32_t node = FindNode(key);
-    if (node == None) return GLOG_FAIL(5000);
+    if (node == None) return GLOG_FAIL(ERROR_FAILED);
     m_nodes[node].value = value;
     m_valueIndex.clear();
     m_indexed = 0;
@@ -218,7 +218,7 @@ ErrorCode GZbtree_StringTree::BuildValueIndex()
                 GLOG_FAIL(6413); // such a key is left out
                 continue;
             }
-            if (value > MostIndexedValue) return GLOG_FAIL(5001);
+            if (value > MostIndexedValue) return GLOG_FAIL(ERROR_OUT_OF_MEMORY);
             if (static_cast<size_t>(value) >= m_valueIndex.size()) m_valueIndex.resize(value + size_t{1}, None);
             if (m_valueIndex[value] == None)
                 m_valueIndex[value] = m_indexed;

@@ -26,12 +26,12 @@ public:
     // Empties the tree.
     ErrorCode Reset();
 
-    // 5000 for a key that is too long, 5001 without memory; the tree is as before.
+    // ERROR_FAILED for a key that is too long, ERROR_OUT_OF_MEMORY without memory; the tree is as before.
     ErrorCode Insert(std::string_view key, uint32_t value);
 
     ErrorCode Find(std::string_view key, uint32_t& value, bool& found) const;
     ErrorCode Contains(std::string_view key, bool& found) const;
-    // 5000 for an absent key.
+    // ERROR_FAILED for an absent key.
     ErrorCode FindExisting(std::string_view key, uint32_t& value) const;
     ErrorCode SetValue(std::string_view key, uint32_t value);
 

@@ -102,7 +102,7 @@ ErrorCode GZcsv_Translator::ExportStream(const GZview_View& view, const GZvfilt_
                                          GStatus_Reporter* reporter)
 {
     return GLog_Guard([&]() -> ErrorCode {
-        if (filter.GetSelectedOptions() == 0) return GLOG_FAIL(9205);
+        if (filter.GetSelectedOptions() == 0) return GLOG_FAIL(ERROR_OPTION_NOT_SELECTED);
         GLang_ID language = GLANG_NEUTRAL;
         GLOG_TRY(GTrans_GetLanguage(view, filter, language));
         if (!options.GetFormat()) return GLOG_FAIL(ERROR_FAILED);

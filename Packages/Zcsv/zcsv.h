@@ -5,7 +5,7 @@
 // The grid of a view as comma-separated text: a line for each column dimension, then one for each row. Every label is
 // repeated where it applies, and numbers have the user's decimal symbol and no grouping.
 //
-// 9205 for a filter without any option, 5000 for options without a number format.
+// ERROR_OPTION_NOT_SELECTED for a filter without any option, ERROR_FAILED for options without a number format.
 class GZcsv_Translator : public GTrans_GridTranslator
 {
 public:

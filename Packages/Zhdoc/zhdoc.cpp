@@ -70,15 +70,15 @@ ErrorCode GZhdoc_BuildDocument(GZhdoc_Document& document, const GTrans_Options& 
 
 ErrorCode GZhdoc_Document::GetHead(GPtr_SmartPointer<GHdoc_Head>& head, bool& found) const
 {
-    return m_built ? GHdoc_Html::GetHead(head, found) : GLOG_FAIL(5007);
+    return m_built ? GHdoc_Html::GetHead(head, found) : GLOG_FAIL(ERROR_NOT_INITIALIZED);
 }
 
 ErrorCode GZhdoc_Document::Clone(GHdoc_Node*&) const
 {
-    return GLOG_FAIL(5012);
+    return GLOG_FAIL(ERROR_NOT_SUPPORTED);
 }
 
 ErrorCode GZhdoc_Document::Write(GHdoc_Writer& writer, int32_t level)
 {
-    return m_built ? GHdoc_Html::Write(writer, level) : GLOG_FAIL(5007);
+    return m_built ? GHdoc_Html::Write(writer, level) : GLOG_FAIL(ERROR_NOT_INITIALIZED);
 }

@@ -4,7 +4,8 @@
 
 // The page of a table. It makes its own head from the options of the export; the exporter fills the body.
 //
-// Until it has been built it has no head and cannot be written (5007). It cannot be copied (5012).
+// Until it has been built it has no head and cannot be written (ERROR_NOT_INITIALIZED). It cannot be copied
+// (ERROR_NOT_SUPPORTED).
 class GZhdoc_Document : public GHdoc_Html
 {
 public:

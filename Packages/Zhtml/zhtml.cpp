@@ -104,7 +104,7 @@ ErrorCode WriteSourceFields(PZhtml_Context& context, const GZvfilt_SourceFieldFi
 ErrorCode WriteExtractParts(PZhtml_Context& context, const GZvfilt_ExtractFilter& filter)
 {
     using enum GZvfilt_ExtractFilter::Option;
-    if (!context.definition) return GLOG_FAIL(7009);
+    if (!context.definition) return GLOG_FAIL(ERROR_NO_BUILD_DEFINITION);
     context.mode = PZhtml_Context::Mode::Extract;
     if (filter.HasOption(Summary)) GLOG_TRY(PZhtml_WriteSummary(context, filter.GetSummaryFilter()));
     if (filter.HasOption(Statistics)) GLOG_TRY(PZhtml_WriteStat(context, filter.GetStatFilter()));

@@ -6,8 +6,8 @@
 // order. Of the table: summary, statistics, dimensions, cells, footnotes, missing values; then of its extract: summary,
 // statistics, source fields.
 //
-// It writes into streams alone, and nothing at all when the filter has no option selected. 5000 for options without a
-// number format. Notes keep their markup and links, but bring no script into the page.
+// It writes into streams alone, and nothing at all when the filter has no option selected. ERROR_FAILED for options
+// without a number format. Notes keep their markup and links, but bring no script into the page.
 class GZhtml_Translator : public GTrans_GridTranslator
 {
 public:

@@ -22,7 +22,7 @@ ErrorCode ChooseLanguages(const GZview_View& view, const GZvfilt_ViewFilter& fil
     for (const GLang_ID language : languages) {
         bool has = false;
         GLOG_TRY(view.HasLanguage(language, has));
-        if (!has) return GLOG_FAIL(8741);
+        if (!has) return GLOG_FAIL(ERROR_LANGUAGE_NOT_IN_TABLE);
     }
     return languages.empty() ? GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE) : 0;
 }

@@ -2,8 +2,8 @@
 
 #include "Packages/Trans/translator.h"
 
-// New table files made of a view. Each is built beside its target and takes the place of that when it is whole; 6246
-// for a target that is open.
+// New table files made of a view. Each is built beside its target and takes the place of that when it is whole;
+// ERROR_PERMISSION_DENIED for a target that is open.
 
 // What the view shows: its rows and columns, and the layers that the cell-data filter keeps, each with the selected or
 // else the shown items in their order. Fields, groups, maps, notes and footnotes come along; a time series is stored
@@ -32,6 +32,6 @@ struct GZqvt_Distribution
     bool keepValues = true;
 };
 // The view with one dimension more, innermost among the columns: each value, and its share in percent. A share is
-// missing where its value is, or where the total is 0. 5000, with a message, when nothing but groups is shown.
+// missing where its value is, or where the total is 0. ERROR_FAILED, with a message, when nothing but groups is shown.
 ErrorCode GZqvt_WriteDistribution(const GZview_View& view, const GZqvt_Distribution& distribution,
                                   const std::string& path, GStatus_Reporter* reporter);

@@ -26,8 +26,8 @@ struct GZutil_Field
     int32_t periodicity = 0; // of a time series
 };
 
-// What kind of dimension a code file makes. 5000 for anything but a data table or, if they are allowed, a definition
-// file or comma-separated items.
+// What kind of dimension a code file makes. ERROR_FAILED for anything but a data table or, if they are allowed, a
+// definition file or comma-separated items.
 ErrorCode GZutil_GetCodeFileInfo(const std::string& path, bool definitionFilesAllowed, int32_t& type,
                                  int32_t& periodicity);
 // A new dimension before the index; after a failure there is none. Both refuse a field that another dimension has.

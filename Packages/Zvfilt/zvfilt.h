@@ -16,7 +16,7 @@ class GZview_View;
 //       └──── extract ── statistics, summary, source field ── statistics, summary
 //
 // Filters are plain values. To change one inside another, copy it out, change the copy and put it back. A call that
-// fails changes nothing; 5001 when there is no memory for a copy.
+// fails changes nothing; ERROR_OUT_OF_MEMORY when there is no memory for a copy.
 
 // Options choose among what a filter contains, parts among what is written of it. An exporter says which it supports,
 // and whoever exports selects among those.
@@ -47,7 +47,8 @@ protected:
     GZvfilt_Filter(const GZvfilt_Filter&) = default;
     GZvfilt_Filter& operator=(const GZvfilt_Filter&) = default;
 
-    // What an option stands for is set while it is supported (9200), and read while it is selected (9205).
+    // What an option stands for is set while it is supported (9200), and read while it is selected
+    // (ERROR_OPTION_NOT_SELECTED).
     template <class Value>
     ErrorCode Set(uint32_t option, Value& member, const Value& value)
     {
@@ -64,7 +65,7 @@ protected:
     template <class Value>
     ErrorCode Get(uint32_t option, const Value& member, Value& value) const
     {
-        return HasOption(option) ? Copy(member, value) : GLOG_FAIL(9205);
+        return HasOption(option) ? Copy(member, value) : GLOG_FAIL(ERROR_OPTION_NOT_SELECTED);
     }
 
 private:

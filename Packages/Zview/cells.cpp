@@ -5,7 +5,7 @@
 // ---- From the grid to items ----
 
 // The items of every cell of a rectangle, row by row. A grid has no rows or columns where a dimension shows nothing:
-// 5000.
+// ERROR_FAILED.
 ErrorCode GZview_View::GatherItems(const GZview_Rectangle& rectangle, bool ignoreSelections, ItemLists& lists) const
 {
     const auto rows = static_cast<size_t>(rectangle.rows);
@@ -82,7 +82,7 @@ std::vector<GZview_PositionIndex> GZview_View::GetCurrentPositions() const
 
 // ---- Reading ----
 
-// A large grid may need more memory than there is: 5001.
+// A large grid may need more memory than there is: ERROR_OUT_OF_MEMORY.
 ErrorCode GZview_View::ReadCells(const GZview_Rectangle& rectangle, bool ignoreSelections, GZview_Cells& cells,
                                  GPtr_SmartPointer<GFocal_CellFootnoteLists>* footnotes) const
 {

@@ -178,7 +178,7 @@ ErrorCode GZview_View::GetNthField(int32_t dimension, GZview_NthField n, GDimf_F
             found = &field;
             return 0;
         }
-    return GLOG_FAIL(5000);
+    return GLOG_FAIL(ERROR_FAILED);
 }
 
 // The number of the n-th field that passes. With fewer than that, field n itself counts when it passes, else the n-th
@@ -232,7 +232,7 @@ ErrorCode GZview_View::GetVisibleField(int32_t dimension, GZview_ListedField ind
 {
     GLOG_TRY(CheckDimension(dimension));
     const auto& listed = m_layout.Dimension(dimension).aVisibleFields;
-    if (!listed.Has(index)) return GLOG_FAIL(5000);
+    if (!listed.Has(index)) return GLOG_FAIL(ERROR_FAILED);
     field = listed[index];
     return 0;
 }
@@ -241,7 +241,7 @@ ErrorCode GZview_View::GetFieldAt(int32_t dimension, GZview_ListedField index, G
 {
     GLOG_TRY(CheckDimension(dimension));
     GZview_Dimension& state = m_layout.Dimension(dimension);
-    if (!state.aVisibleFields.Has(index)) return GLOG_FAIL(7006);
+    if (!state.aVisibleFields.Has(index)) return GLOG_FAIL(ERROR_FIELD_NOT_LISTED);
     field = &state.aFields[state.aVisibleFields[index]];
     return 0;
 }
@@ -250,7 +250,7 @@ ErrorCode GZview_View::FindVisibleField(int32_t dimension, const CString& name, 
 {
     GLOG_TRY(CheckDimension(dimension));
     const GZview_ListedField found = FindListed(m_layout.Dimension(dimension), name);
-    if (found < 0) return GLOG_FAIL(7006);
+    if (found < 0) return GLOG_FAIL(ERROR_FIELD_NOT_LISTED);
     index = found;
     return 0;
 }
@@ -322,7 +322,7 @@ ErrorCode GZview_View::GetLabelFieldPosition(int32_t dimension, GZview_ListedFie
 ErrorCode GZview_View::GetLanguageLabelField(int32_t dimension, GLang_ID language, GZview_FieldNumber& field) const
 {
     GLOG_TRY(CheckDimension(dimension));
-    if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(6430);
+    if (language < 0 || language >= GLANG_SLOTS) return GLOG_FAIL(ERROR_NO_SUCH_LANGUAGE);
     field = m_layout.Dimension(dimension).aLanguageLabelFields[static_cast<size_t>(language)];
     return 0;
 }
@@ -332,7 +332,7 @@ ErrorCode GZview_View::GetLanguageLabelFieldName(int32_t dimension, GLang_ID lan
     GZview_FieldNumber field;
     GLOG_TRY(GetLanguageLabelField(dimension, language, field));
     const auto& fields = m_layout.Dimension(dimension).aFields;
-    if (!fields.Has(field)) return GLOG_FAIL(5000);
+    if (!fields.Has(field)) return GLOG_FAIL(ERROR_FAILED);
     name = fields[field].GetName();
     return 0;
 }
@@ -345,10 +345,10 @@ ErrorCode GZview_View::SetLanguageLabelField(int32_t dimension, GLang_ID languag
     GLOG_TRY(GFocal_FindField(m_table, dimension, name, found));
     field = GZview_FieldNumber(found);
     GZview_Dimension& state = m_layout.Dimension(dimension);
-    if (!state.aFields.Has(field)) return GLOG_FAIL(5000);
+    if (!state.aFields.Has(field)) return GLOG_FAIL(ERROR_FAILED);
     const GDimf_Field& handle = state.aFields[field];
-    if (handle.GetLanguage() != GLANG_NEUTRAL && handle.GetLanguage() != language) return GLOG_FAIL(5000);
-    if (!handle.IsLabelField()) return GLOG_FAIL(5000);
+    if (handle.GetLanguage() != GLANG_NEUTRAL && handle.GetLanguage() != language) return GLOG_FAIL(ERROR_FAILED);
+    if (!handle.IsLabelField()) return GLOG_FAIL(ERROR_FAILED);
     state.aLanguageLabelFields[static_cast<size_t>(language)] = field;
     if (language == m_language) FindLabelField(dimension);
     return 0;
@@ -384,7 +384,7 @@ ErrorCode GZview_View::EnsureVisibleLabelFields(int32_t dimension)
                    (field.GetLanguage() == language || field.GetLanguage() == GLANG_NEUTRAL);
         };
         const auto other = std::ranges::find_if(state.aFields, serves);
-        if (other == state.aFields.end()) return GLOG_FAIL(5000);
+        if (other == state.aFields.end()) return GLOG_FAIL(ERROR_FAILED);
         const CString name = other->GetName();
         GLOG_TRY(SetLanguageLabelField(dimension, language, name));
         return 0;
@@ -456,7 +456,7 @@ ErrorCode GZview_View::ClearCurrentFieldValue()
     int32_t item = 0;
     GLOG_TRY(GetFieldAt(m_currentDimension, state.nCurrentField, field));
     GLOG_TRY(GetStoredItem(m_currentDimension, state.nCurrentPosition, item));
-    if (field->IsCodeField()) return GLOG_FAIL(5000);
+    if (field->IsCodeField()) return GLOG_FAIL(ERROR_FAILED);
     const CString empty(field->GetType() == GFOCAL_TEXT ? "" : "0");
     GLOG_TRY(GFocal_SetItemFieldText(m_table, m_currentDimension, field->GetNumber(), item, empty));
     return 0;

@@ -77,7 +77,7 @@ ErrorCode GZview_View::ExpandGroup(int32_t dimension, GZview_PositionIndex posit
     GLOG_TRY(CheckPosition(dimension, position));
     GZview_Dimension& state = m_layout.Dimension(dimension);
     if (state.aOpenGroups.size() >= size_t{MostGroupLevels})
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_OPEN_GROUPS, 5000));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_OPEN_GROUPS, ERROR_FAILED));
     bool isGroup = false;
     GLOG_TRY(GetItemGroupInfo(dimension, position, isGroup));
     if (!isGroup) return 0;
@@ -125,7 +125,7 @@ ErrorCode GZview_View::ShowParentGroups(int32_t dimension, GZview_PositionIndex 
     GLOG_TRY(GetStoredItem(dimension, position, item));
     std::vector<int32_t> groups;
     GLOG_TRY(GFocal_GetGroupsOfItem(m_table, dimension, item, groups));
-    if (groups.empty()) return GLOG_FAIL(5608);
+    if (groups.empty()) return GLOG_FAIL(ERROR_NO_GROUP);
 
     // A group stands among the members of its own groups; one without any stands alone.
     std::vector<int32_t> shown;
@@ -152,10 +152,10 @@ ErrorCode GZview_View::SelectCurrentGroupMembers()
     bool isGroup = false;
     GLOG_TRY(GetStoredItem(m_currentDimension, state.nCurrentPosition, group));
     GLOG_TRY(IsCurrentItemGroup(isGroup));
-    if (!isGroup) return GLOG_FAIL(5000);
+    if (!isGroup) return GLOG_FAIL(ERROR_FAILED);
     std::vector<int32_t> members;
     GLOG_TRY(GFocal_GetGroupMembers(m_table, m_currentDimension, group, members));
-    if (members.empty()) return GLOG_FAIL(5000);
+    if (members.empty()) return GLOG_FAIL(ERROR_FAILED);
     std::ranges::sort(members);
 
     state.aSelection.clear();
@@ -163,7 +163,7 @@ ErrorCode GZview_View::SelectCurrentGroupMembers()
     for (GZview_PositionIndex position(0); position < state.GetPositionCount(); ++position)
         if (std::ranges::binary_search(members, int32_t{state.GetItemAt(position)}))
             state.aSelection.push_back(position);
-    if (state.aSelection.empty()) return GLOG_FAIL(5000);
+    if (state.aSelection.empty()) return GLOG_FAIL(ERROR_FAILED);
     MoveTo(m_currentDimension, state.aSelection.front());
     return 0;
 }

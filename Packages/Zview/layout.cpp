@@ -19,7 +19,7 @@ ErrorCode SplitMixedRadixIndex(std::span<int32_t> digits, std::span<const int32_
     for (size_t i = digits.size(); i-- > 0;) {
         const auto radix = static_cast<uint32_t>(radices[i]);
         if (radix == 0) {
-            code = GLOG_FAIL(5000);
+            code = GLOG_FAIL(ERROR_FAILED);
             continue;
         }
         digits[i] = static_cast<int32_t>(rest % radix);

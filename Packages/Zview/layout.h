@@ -147,14 +147,6 @@ struct GZview_Dimension
     }
 };
 
-struct GZview_MapSlot // windows
-{
-    CWnd* pView = nullptr; // null: the slot is free
-    CWnd* pMap = nullptr;
-    int32_t nDimension = 0;
-    GZview_FieldNumber nLabelField; // whose texts the regions show
-};
-
 class GZview_View;
 
 struct GZview_Layout
@@ -193,7 +185,6 @@ struct GZview_Layout
     int32_t wTrackMax = 0;
     int32_t nFieldScrollTimer = 0;
     std::array<GChartInfo*, 8> apLinkedCharts{}; // null: the slot is free
-    std::array<GZview_MapSlot, 8> aMaps;
     bool bReportMissingMapCodes = true;
     bool bStoreMapIndexes = true;
 
@@ -214,7 +205,7 @@ struct GZview_Layout
 // A number whose digits count to a radix each, the last one fastest: how rows and columns of the grid stand for
 // positions of several dimensions.
 int32_t CombineMixedRadixIndex(std::span<const int32_t> radices, std::span<const int32_t> digits);
-// 5000 for a radix of 0: that digit stays as it is, the others are set.
+// ERROR_FAILED for a radix of 0: that digit stays as it is, the others are set.
 ErrorCode SplitMixedRadixIndex(std::span<int32_t> digits, std::span<const int32_t> radices, int32_t index);
 
 // The current row and column from the current positions, also kept in the layout. A dimension without a current

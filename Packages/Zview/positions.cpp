@@ -245,7 +245,7 @@ ErrorCode GZview_View::SelectItem(int32_t dimension, GZview_ItemNumber item)
     return 0;
 }
 
-// One flag for each number that an item of the view can have; 5000 for an item with another.
+// One flag for each number that an item of the view can have; ERROR_FAILED for an item with another.
 ErrorCode GZview_View::MarkItems(int32_t dimension, std::span<const int32_t> items, std::vector<bool>& marked) const
 {
     GLOG_TRY(CheckDimension(dimension));
@@ -385,7 +385,7 @@ ErrorCode GZview_View::HideSelectedItems()
     return ApplySelections(false);
 }
 
-// 5000 for an item that the view does not have.
+// ERROR_FAILED for an item that the view does not have.
 ErrorCode GZview_View::ShowItem(int32_t dimension, GZview_ItemNumber item)
 {
     GLOG_TRY(CheckDimension(dimension));

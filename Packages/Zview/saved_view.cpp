@@ -219,7 +219,7 @@ ErrorCode CopyFields(const GZview_Dimension& source, GZview_Dimension& target)
         const GZview_FieldNumber label = source.aLanguageLabelFields[language];
         if (label < 0 || target.aLanguageLabelFields[language] < 0) continue;
         const GDimf_Field* const own = FindField(target, source.aFields[label].GetName());
-        if (!own) return GLOG_FAIL(5617);
+        if (!own) return GLOG_FAIL(ERROR_NO_SUCH_FIELD_NAME);
         target.aLanguageLabelFields[language] = GZview_FieldNumber(own->GetNumber());
     }
     for (const GDimf_Field& field : source.aFields) {

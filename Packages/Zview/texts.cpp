@@ -27,7 +27,7 @@ ErrorCode GZview_View::GetUsedPosition(int32_t dimension, int32_t index, GZview_
 {
     GLOG_TRY(CheckDimension(dimension));
     const GZview_Dimension& state = m_layout.Dimension(dimension);
-    if (index < 0 || index >= state.GetUsedCount()) return GLOG_FAIL(5000);
+    if (index < 0 || index >= state.GetUsedCount()) return GLOG_FAIL(ERROR_FAILED);
     position = state.GetUsedPosition(index);
     return 0;
 }
@@ -52,12 +52,12 @@ ErrorCode GZview_View::ForEachUsedItemCode(int32_t dimension, GZview_CodeVisitor
     return 0;
 }
 
-// 7011 for the code of a period of another length than those that the view shows.
+// ERROR_OTHER_PERIODICITY for the code of a period of another length than those that the view shows.
 ErrorCode GZview_View::ParsePeriodCode(const CString& code, int32_t& day) const
 {
     int32_t periodicity = 0;
     GLOG_TRY(GJdate_GetPeriodicityOfCode(code, m_language, periodicity));
-    if (periodicity != GetShownPeriodicity()) return GLOG_FAIL(7011);
+    if (periodicity != GetShownPeriodicity()) return GLOG_FAIL(ERROR_OTHER_PERIODICITY);
     GLOG_TRY(GJdate_ParsePeriodCode(code, m_language, day));
     return 0;
 }
@@ -76,7 +76,7 @@ ErrorCode GZview_View::FindItemByCode(int32_t dimension, const CString& code, GZ
         GLOG_TRY(GFocal_FindItemByCode(m_table, dimension, code, item, found));
     }
     if (found) GLOG_TRY(FindPositionOfItem(dimension, GZview_ItemNumber(item), position, found));
-    return found ? 0 : GLOG_FAIL(5000);
+    return found ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
 
 ErrorCode GZview_View::ItemCodeExists(int32_t dimension, const CString& code, bool& exists) const
@@ -214,7 +214,7 @@ ErrorCode GZview_View::RewriteItemTextsInOrder(int32_t dimension, GZview_ListedF
         CString text = before;
         GLOG_TRY(edit(place++, text, stop));
         if (text == before) return 0;
-        if (periods) return GLOG_FAIL(5012);
+        if (periods) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
         GLOG_TRY(GFocal_SetItemFieldText(m_table, dimension, field, item, text));
         return 0;
     }));

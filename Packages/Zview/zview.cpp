@@ -98,7 +98,6 @@ ErrorCode GZview_View::Attach()
     m_layout.nVisibleRows = m_layout.nWholeRows = 0;
     m_layout.nVisibleColumns = m_layout.nWholeColumns = 0;
     m_layout.nFieldScrollTimer = 0;
-    m_layout.aMaps = {};
     m_layout.bReportMissingMapCodes = m_layout.bStoreMapIndexes = true;
 
     for (const GZview_Position place : {GZview_Position::Row, GZview_Position::Column, GZview_Position::Layer})
@@ -147,7 +146,7 @@ ErrorCode GZview_View::BuildSummary(uint32_t types, GLngdat_LanguageData& summar
 
 ErrorCode GZview_View::LinkDefinition(std::unique_ptr<GZview_BuildDefinition> definition)
 {
-    if (m_definition) return GLOG_FAIL(7012);
+    if (m_definition) return GLOG_FAIL(ERROR_HAS_BUILD_DEFINITION);
     GLOG_TRY(definition->SetTable(m_table));
     m_definition = std::move(definition);
     return 0;

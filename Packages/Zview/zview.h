@@ -64,8 +64,9 @@ using GZview_TextEditor = FunctionRef<ErrorCode(int32_t index, CString& text, bo
 // The view of an open table, which all windows of its document share: what is shown and how. It has a copy of the view
 // that the table stores. Fields, items, notes and cells that are changed through it are changed in the table at once.
 //
-// Answers besides those of the engine: 7001 for a dimension that is not there, 5000 for a position, an item or a field
-// that is not there or not shown. Texts come in the view's language unless one is named. `position` is a shown one.
+// Answers besides those of the engine: ERROR_NO_VIEW_DIMENSION for a dimension that is not there, ERROR_FAILED for a
+// position, an item or a field that is not there or not shown. Texts come in the view's language unless one is named.
+// `position` is a shown one.
 class GZview_View : public GPtr_Object
 {
 public:
@@ -109,7 +110,7 @@ public:
     ErrorCode GetGroupMissingRule(bool& memberMakesMissing) const;
     ErrorCode SetGroupMissingRule(bool memberMakesMissing);
     ErrorCode BuildSummary(uint32_t types, GLngdat_LanguageData& summary) const;
-    // The definition that the table was built from, if any. 7012 when there is one already.
+    // The definition that the table was built from, if any. ERROR_HAS_BUILD_DEFINITION when there is one already.
     GZview_BuildDefinition* GetLinkedDefinition() const { return m_definition.get(); }
     ErrorCode LinkDefinition(std::unique_ptr<GZview_BuildDefinition> definition);
 
@@ -126,7 +127,8 @@ public:
 
     // ---- Text for the clipboard, as spreadsheets take it ----
 
-    // The selected cells with their labels; without any selection the current cell alone. 7002 for 8192 cells or more.
+    // The selected cells with their labels; without any selection the current cell alone. ERROR_TOO_MUCH_SELECTED for
+    // 8192 cells or more.
     ErrorCode CopyViewText(CString& text) const;
     // The listed fields of the selected items under their names; without a selection the current field of the current
     // item.
@@ -203,8 +205,8 @@ public:
     ErrorCode SetDimensionType(int32_t dimension, const GZview_DimensionDefinition& definition);
     ErrorCode ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity);
     // Replaces the dimension by that of a file: the data table of an extract, a definition file or comma-separated
-    // items; 5012 for another type. A file that cannot be opened changes nothing; a later failure leaves the dimension
-    // empty under its old name.
+    // items; ERROR_NOT_SUPPORTED for another type. A file that cannot be opened changes nothing; a later failure leaves
+    // the dimension empty under its old name.
     ErrorCode CopyDimensionFromFile(int32_t dimension, const std::string& path);
     // Reads the dimension anew: all of it, or its items alone.
     ErrorCode RebuildDimension(int32_t dimension);
@@ -281,7 +283,8 @@ public:
     // item stays current while it is shown, the selection ends. 2 when nothing would be shown: all is then as it was.
     ErrorCode SearchItems(GFocal_ItemSearch search);
     ErrorCode ShowItemByPlainCode(int32_t dimension, const CString& code, bool& exists);
-    // 5607 when there is no such item; 7011 for a period of another length than the view's.
+    // ERROR_NO_SUCH_CODE when there is no such item; ERROR_OTHER_PERIODICITY for a period of another length than the
+    // view's.
     ErrorCode ShowItemByCode(int32_t dimension, const CString& code);
     ErrorCode IsItemCodeShown(int32_t dimension, const CString& code, bool& shown) const;
     ErrorCode ShowPeriodByDate(int32_t dimension, int32_t day, bool& found);
@@ -292,7 +295,7 @@ public:
     ErrorCode AddItem(int32_t dimension, const CString& code, int32_t& item);
     // The same for many, in one pass. The first failure ends it; `items` has those that were added.
     ErrorCode AddItems(int32_t dimension, std::span<const CString> codes, std::vector<int32_t>& items);
-    // Beside the current one. 5000 for a code that is taken.
+    // Beside the current one. ERROR_FAILED for a code that is taken.
     ErrorCode AddItemAtCurrent(int32_t dimension, const CString& code, bool before);
     // The periods that the time series lacks between two days, all or none; 7008 when it has them all.
     ErrorCode InsertItem(int32_t firstDay, int32_t lastDay);
@@ -332,7 +335,7 @@ public:
     ErrorCode SetItemFieldTextAt(int32_t dimension, GZview_NthField n, GZview_PositionIndex position,
                                  const CString& text, const GZview_FieldFilter& filter = {});
     // Hands the text of each used position to the callback and stores what it changed, in any order or in display
-    // order. 5012 for changing the label of a period.
+    // order. ERROR_NOT_SUPPORTED for changing the label of a period.
     ErrorCode RewriteItemTexts(int32_t dimension, GZview_ListedField visibleField, GZview_TextEditor edit);
     ErrorCode RewriteItemTextsInOrder(int32_t dimension, GZview_ListedField visibleField, GZview_TextEditor edit);
     // Empties the current field of the current item.
@@ -361,7 +364,7 @@ public:
     // The number of a listed field.
     ErrorCode GetVisibleField(int32_t dimension, GZview_ListedField index, GZview_FieldNumber& field) const;
     ErrorCode GetFieldAt(int32_t dimension, GZview_ListedField index, GDimf_Field*& field);
-    // 7006 when no listed field has the name.
+    // ERROR_FIELD_NOT_LISTED when no listed field has the name.
     ErrorCode FindVisibleField(int32_t dimension, const CString& name, GZview_ListedField& index) const;
     // Null when no field has it.
     ErrorCode FindFieldByName(int32_t dimension, const CString& name, GDimf_Field*& field);
@@ -375,7 +378,7 @@ public:
     ErrorCode GetLabelFieldPosition(int32_t dimension, GZview_ListedField& index) const;
     ErrorCode GetLanguageLabelField(int32_t dimension, GLang_ID language, GZview_FieldNumber& field) const;
     ErrorCode GetLanguageLabelFieldName(int32_t dimension, GLang_ID language, CString& name) const;
-    // The table is not told: 5000 for a field that labels no items or belongs to another language.
+    // The table is not told: ERROR_FAILED for a field that labels no items or belongs to another language.
     ErrorCode SetLanguageLabelField(int32_t dimension, GLang_ID language, const CString& name);
     ErrorCode NextLabelField(int32_t dimension);
     // Gives another label field to each language whose own is hidden.
@@ -401,7 +404,7 @@ public:
     // Shows the members of a group and nothing else, and back.
     ErrorCode ExpandGroup(int32_t dimension, GZview_PositionIndex position);
     ErrorCode CollapseGroup(int32_t dimension);
-    // Shows the groups that hold the item, with those beside them. 5608 when there is none.
+    // Shows the groups that hold the item, with those beside them. ERROR_NO_GROUP when there is none.
     ErrorCode ShowParentGroups(int32_t dimension, GZview_PositionIndex position);
     ErrorCode LoadItemGroup(int32_t dimension, GZview_PositionIndex position, GGroup_Group& group) const;
     ErrorCode SaveItemGroup(const GGroup_Group& group);
@@ -430,7 +433,7 @@ public:
     ErrorCode GetWindowCellFootnotes(int32_t row, int32_t column, bool ignoreSelections, bool& has,
                                      GFocal_DefinitionCollector& footnotes) const;
     // One position for each dimension. While a time series is converted its cells have no footnotes and cannot be
-    // written: 5012.
+    // written: ERROR_NOT_SUPPORTED.
     ErrorCode GetCellFootnotes(std::span<const GZview_PositionIndex> positions, bool& has,
                                GFocal_DefinitionCollector& footnotes) const;
     ErrorCode SetCellFootnotes(std::span<const GZview_PositionIndex> positions, const GFocal_DefinitionList& footnotes);
@@ -451,7 +454,7 @@ public:
     // Those of another table's view, by the names of dimensions and the codes of items.
     ErrorCode CopyDecimalsFrom(const GZview_View& source);
 
-    // ---- Time series: 5000 without one ----
+    // ---- Time series: ERROR_FAILED without one ----
 
     ErrorCode HasTimeDimension(bool& has) const { return GFocal_HasTimeSeries(m_table, has); }
     ErrorCode GetFirstDate(int32_t& day) const { return GFocal_GetFirstDate(m_table, day); }
@@ -464,7 +467,7 @@ public:
     int32_t GetTimeSeriesValue() const { return m_timeSeries.GetFiscalMonth(); }
     ErrorCode SetTimeSeriesMode(GTscalc_Mode_ID mode);
     ErrorCode SetTimeSeriesCalcType(GTscalc_CalcType_ID type);
-    // 5000 for shorter periods than the table has.
+    // ERROR_FAILED for shorter periods than the table has.
     ErrorCode SetTimeSeriesTargetPeriodicity(int32_t periodicity);
     ErrorCode SetTimeSeriesPeriods(int32_t periods);
     ErrorCode SetTimeSeriesValue(int32_t month);
@@ -493,7 +496,7 @@ private:
     ErrorCode CheckDimension(int32_t dimension) const;
     ErrorCode CheckPosition(int32_t dimension, GZview_PositionIndex position) const;
     ErrorCode GetUsedPosition(int32_t dimension, int32_t index, GZview_PositionIndex& position) const;
-    // For engine calls that know nothing of the view: 5012 in a converted time series.
+    // For engine calls that know nothing of the view: ERROR_NOT_SUPPORTED in a converted time series.
     ErrorCode GetStoredItem(int32_t dimension, GZview_PositionIndex position, int32_t& item) const;
     ErrorCode FindStoredItem(int32_t dimension, const CString& code, int32_t& item, bool& found) const;
     ErrorCode ParsePeriodCode(const CString& code, int32_t& day) const;

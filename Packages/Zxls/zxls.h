@@ -5,7 +5,7 @@
 // The grid of a view as a worksheet: the layers with their current items, an empty row, the headings, the cells. Values
 // are numbers with all their digits; footnotes and the reasons of missing values are notes of their cells.
 //
-// Nothing is written unless the filter selects the cells. 5000 for options without a number format.
+// Nothing is written unless the filter selects the cells. ERROR_FAILED for options without a number format.
 class GZxls_Translator : public GTrans_GridTranslator
 {
 public:

@@ -39,6 +39,7 @@ inline constexpr ErrorCode ERROR_DISK_FULL = 5024;
 inline constexpr ErrorCode ERROR_END_OF_FILE = 5025;
 inline constexpr ErrorCode ERROR_FILE_NOT_FOUND = 5026;
 inline constexpr ErrorCode ERROR_NO_SUCH_SECTION = 5731;
+inline constexpr ErrorCode ERROR_NO_SUCH_SETTING = 5732;
 inline constexpr ErrorCode ERROR_FILE_STILL_OPEN = 5770;
 inline constexpr ErrorCode ERROR_FILE_NOT_OPEN = 5771;
 inline constexpr ErrorCode ERROR_NO_SUCH_PATH = 6242;
@@ -52,6 +53,7 @@ inline constexpr ErrorCode ERROR_INVALID_COMPONENT = 6470;
 inline constexpr ErrorCode ERROR_CONTAINER_DAMAGED = 6473;
 inline constexpr ErrorCode ERROR_UNKNOWN_FILE_VERSION = 6476;
 inline constexpr ErrorCode ERROR_CANNOT_OPEN_FOR_UPDATE = 6478;
+inline constexpr ErrorCode ERROR_FILE_WAS_REPLACED = 6480;
 
 // Tables
 inline constexpr ErrorCode ERROR_TABLE_DAMAGED = 5582;
@@ -60,6 +62,7 @@ inline constexpr ErrorCode ERROR_TABLE_IS_OPEN = 5585;
 inline constexpr ErrorCode ERROR_NO_SUCH_TABLE = 5589;
 inline constexpr ErrorCode ERROR_TOO_MANY_ITEMS = 5590;
 inline constexpr ErrorCode ERROR_TOO_MANY_DIMENSIONS = 5591;
+inline constexpr ErrorCode ERROR_NO_TIME_SERIES = 5592;
 inline constexpr ErrorCode ERROR_TABLE_NOT_WRITABLE = 5593;
 inline constexpr ErrorCode ERROR_TEXT_TOO_LONG = 5595;
 inline constexpr ErrorCode ERROR_NO_SUCH_ITEM = 5600;
@@ -70,6 +73,7 @@ inline constexpr ErrorCode ERROR_NO_GROUP = 5608;
 inline constexpr ErrorCode ERROR_NO_SUCH_FIELD = 5611;
 inline constexpr ErrorCode ERROR_CODE_TAKEN = 5612;
 inline constexpr ErrorCode ERROR_TOO_MUCH_DATA = 5614;
+inline constexpr ErrorCode ERROR_NO_SUCH_FIELD_NAME = 5617;
 inline constexpr ErrorCode ERROR_TOO_MANY_TABLES = 5618;
 inline constexpr ErrorCode ERROR_WRONG_TYPE = 5621; // of a dimension or a file
 inline constexpr ErrorCode ERROR_TOO_MANY_CELLS = 5622;
@@ -78,11 +82,13 @@ inline constexpr ErrorCode ERROR_TABLE_HAS_DATA = 5628;
 inline constexpr ErrorCode ERROR_NEEDED_BY_FORMULA = 5632;
 inline constexpr ErrorCode ERROR_NO_SUCH_DIMENSION = 5634;
 inline constexpr ErrorCode ERROR_NO_ITEMS = 5636;
+inline constexpr ErrorCode ERROR_NO_NUMBERS = 5638;
 inline constexpr ErrorCode ERROR_NO_MEMBERS = 5652;
 inline constexpr ErrorCode ERROR_MAP_ITEM_TAKEN = 5670;
 inline constexpr ErrorCode ERROR_DATES_OUT_OF_ORDER = 5672;
 inline constexpr ErrorCode ERROR_NEWER_TABLE_FORMAT = 5681;
 inline constexpr ErrorCode ERROR_LANGUAGE_MISSING = 5686; // in the table that is merged into
+inline constexpr ErrorCode ERROR_NOTES_TOO_LONG = 6782;
 
 // Dates
 inline constexpr ErrorCode ERROR_UNKNOWN_PERIOD_LABEL = 6070;
@@ -96,7 +102,9 @@ inline constexpr ErrorCode ERROR_UNKNOWN_PERIODICITY = 6077;
 inline constexpr ErrorCode ERROR_NO_VIEW_DIMENSION = 7001;
 inline constexpr ErrorCode ERROR_TOO_MUCH_SELECTED = 7002;
 inline constexpr ErrorCode ERROR_FIELD_NOT_LISTED = 7006;
+inline constexpr ErrorCode ERROR_NO_BUILD_DEFINITION = 7009;
 inline constexpr ErrorCode ERROR_OTHER_PERIODICITY = 7011;
+inline constexpr ErrorCode ERROR_HAS_BUILD_DEFINITION = 7012;
 
 // Records
 inline constexpr ErrorCode ERROR_NOT_A_DBASE_FILE = 5792;
@@ -104,7 +112,15 @@ inline constexpr ErrorCode ERROR_NO_RECORD_END = 5796;
 inline constexpr ErrorCode ERROR_DBASE_FIELD_TYPE = 5798;
 inline constexpr ErrorCode ERROR_NO_SUCH_BAND = 5831;
 inline constexpr ErrorCode ERROR_CODE_FILE_MISSING = 6053;
+inline constexpr ErrorCode ERROR_FIELD_NAME_TAKEN = 6054;
 inline constexpr ErrorCode ERROR_INVALID_BAND = 6810;
+inline constexpr ErrorCode ERROR_RECORD_COUNTS_DIFFER = 7266;
+inline constexpr ErrorCode ERROR_NO_OPEN_FIELD = 7292;
+inline constexpr ErrorCode ERROR_CODE_IS_NO_ITEM = 8991;
 
 // Charts
 inline constexpr ErrorCode ERROR_TOO_MANY_CATEGORIES = 6870;
+
+// Exports
+inline constexpr ErrorCode ERROR_LANGUAGE_NOT_IN_TABLE = 8741;
+inline constexpr ErrorCode ERROR_OPTION_NOT_SELECTED = 9205;

@@ -94,7 +94,7 @@ struct Picture
 class Module
 {
 public:
-    // 5000 when the file is missing, unreadable or damaged; the log says which.
+    // ERROR_FAILED when the file is missing, unreadable or damaged; the log says which.
     static ErrorCode Open(const std::string& path, std::shared_ptr<const Module>& module);
     // The same for the bytes of a file; the name is for the log.
     static ErrorCode Read(std::span<const uint8_t> file, const CString& name, std::shared_ptr<const Module>& module);

@@ -211,7 +211,7 @@ std::any& CWnd::GetRecord()
 void CWnd::ThrowNoItem(UINT id)
 {
     GLog_LogErrorText(CString::Formatted("A dialog lacks its control %u, or it is of another kind", id));
-    throw ErrorCode{5000};
+    throw ErrorCode{ERROR_FAILED};
 }
 
 CWndPtr CWnd::Guard() const

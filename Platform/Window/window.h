@@ -681,7 +681,7 @@ public:
     CWnd* GetTopLevelParent() const;
     std::vector<CWnd*> GetChildren() const; // the topmost first
     CWnd* GetDlgItem(UINT id) const;        // null when there is none
-    // The control with that number. Throws code 5000 when there is none of the kind: a fault of the template.
+    // The control with that number. Throws code ERROR_FAILED when there is none of the kind: a fault of the template.
     template <class T = CWnd>
     T& Item(UINT id) const
     {

@@ -41,8 +41,8 @@ TEST(KeyedMap, KeepsKeysInOrderAndOnce)
     Map map;
     ASSERT_EQ(map.SetAt("b", 2), 0u);
     ASSERT_EQ(map.SetAt("a", 1), 0u);
-    EXPECT_EQ(map.SetAt("a", 3), 5000u);
-    EXPECT_EQ(map.RemoveKey("c"), 9290u);
+    EXPECT_EQ(map.SetAt("a", 3), ERROR_FAILED);
+    EXPECT_EQ(map.RemoveKey("c"), ERROR_NO_SUCH_KEY);
 
     bool stopped = false;
     std::vector<std::string> keys;
@@ -60,5 +60,5 @@ TEST(KeyedMap, KeepsKeysInOrderAndOnce)
         entry.first += "x";
         return 0;
     };
-    EXPECT_EQ(map.UpdateEach(rename, stopped), 9291u);
+    EXPECT_EQ(map.UpdateEach(rename, stopped), ERROR_KEY_CHANGED);
 }

@@ -25,8 +25,8 @@ TEST(List, CursorsWalkAndInsert)
     bool found = true;
     EXPECT_EQ(list.GetFirst(found, place), 0u);
     EXPECT_FALSE(found);
-    EXPECT_EQ(place.MoveNext(found, place), 6900u);
-    EXPECT_EQ(place.Remove(), 6900u);
+    EXPECT_EQ(place.MoveNext(found, place), ERROR_NO_LIST_NODE);
+    EXPECT_EQ(place.Remove(), ERROR_NO_LIST_NODE);
 
     list.Append("a");
     list.Append("b");
@@ -71,8 +71,8 @@ TEST(List, NodesOutliveTheirListWhileReferred)
             place.MoveNext(found, place);
             same = place;
             EXPECT_EQ(same.Remove(), 0u);
-            EXPECT_EQ(place.MoveNext(found, place), 6900u);
-            EXPECT_EQ(place.InsertBefore({}), 6900u);
+            EXPECT_EQ(place.MoveNext(found, place), ERROR_NO_LIST_NODE);
+            EXPECT_EQ(place.InsertBefore({}), ERROR_NO_LIST_NODE);
             list.GetLast(found, same);
         }
         EXPECT_EQ(Tracked::AliveIds(), (std::multiset{2, 3}));
@@ -104,7 +104,7 @@ TEST(List, LinkedNodeMoves)
     const CString text = "a text that needs memory of its own";
     for (int nth = 1; nth <= 2; ++nth) {
         const FailingMemory failing(nth);
-        EXPECT_EQ(list.Append(text), 5001u);
+        EXPECT_EQ(list.Append(text), ERROR_OUT_OF_MEMORY);
     }
     EXPECT_EQ(list.First(), nullptr);
 }

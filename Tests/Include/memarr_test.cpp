@@ -239,9 +239,9 @@ TEST(PointerArray, NewObjectsAreComparedWithThoseBefore)
     ASSERT_EQ(first.Create(1), 0u);
     ASSERT_EQ(second.Create(2), 0u);
     GMemarr_PointerArray<Tracked> array;
-    EXPECT_EQ(array.AppendArray({}), 5500u);
+    EXPECT_EQ(array.AppendArray({}), ERROR_COUNT_IS_ZERO);
     EXPECT_EQ(array.AppendArray(std::vector{first, first}), 0u);
-    EXPECT_EQ(array.AppendArray(std::vector{second, first}), 5501u);
+    EXPECT_EQ(array.AppendArray(std::vector{second, first}), ERROR_ALREADY_IN_ARRAY);
     EXPECT_EQ(array.Elements().size(), 2u);
 
     GMemarr_PointerArray<Tracked> copy;
@@ -270,9 +270,9 @@ TEST(ValueArray, CountsNearTheLimitAreRefused)
 {
     GMemarr_Array<uint8_t> array;
     ASSERT_EQ(array.AppendCopies(3, 1), 0u);
-    EXPECT_EQ(array.Remove(1, UINT32_MAX), 5029u);
-    EXPECT_EQ(array.AppendCopies(UINT32_MAX, 1), 5001u);
-    EXPECT_EQ(array.GrowBy(UINT32_MAX - 5), 5001u);
+    EXPECT_EQ(array.Remove(1, UINT32_MAX), ERROR_INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(array.AppendCopies(UINT32_MAX, 1), ERROR_OUT_OF_MEMORY);
+    EXPECT_EQ(array.GrowBy(UINT32_MAX - 5), ERROR_OUT_OF_MEMORY);
     EXPECT_EQ(array.Elements().size(), 3u);
     EXPECT_EQ(array.GetCapacity(), 10u);
 }
@@ -286,11 +286,11 @@ TEST(ArrayLevels, CopiesAndConstraints)
     GMemarr_Array<int32_t>* none = nullptr;
     {
         const FailingMemory failing(1);
-        EXPECT_EQ(GMemarr_Array<int32_t>::Create(none), 5008u);
+        EXPECT_EQ(GMemarr_Array<int32_t>::Create(none), ERROR_NULL_ARGUMENT);
     }
     {
         const FailingMemory failing(1);
-        EXPECT_EQ(array->Copy(none), 5001u);
+        EXPECT_EQ(array->Copy(none), ERROR_OUT_OF_MEMORY);
     }
 
     // A copy can be had as any level, and is a whole array of its own.
@@ -309,7 +309,7 @@ TEST(ArrayLevels, CopiesAndConstraints)
     EXPECT_EQ(References(*own), 2u);
     int32_t value = 0;
     EXPECT_EQ(own->GetFirstValue(value), 5505u);
-    EXPECT_EQ(copy->SetConstraints({}), 5008u);
+    EXPECT_EQ(copy->SetConstraints({}), ERROR_NULL_ARGUMENT);
     ASSERT_EQ(copy->SetConstraints(own), 0u);
     EXPECT_EQ(References(*own), 3u);
     array.Assign(nullptr);

@@ -45,7 +45,7 @@ TEST(SmartPointer, UnshareableObjectIsCopied)
     GPtr_SmartPointer<Unique> one, none;
     ASSERT_EQ(one.Create(), 0u);
     one->MarkUnshareable();
-    EXPECT_EQ(none.Assign(one), 5012u);
+    EXPECT_EQ(none.Assign(one), ERROR_NOT_SUPPORTED);
     EXPECT_FALSE(none);
 }
 
@@ -53,16 +53,16 @@ TEST(SmartPointer, OneWriterAtATime)
 {
     Pointer writer, reader;
     bool writable = false;
-    EXPECT_EQ(writer.Lock(), 5007u);
-    EXPECT_EQ(writer.IsWritable(writable), 5007u);
+    EXPECT_EQ(writer.Lock(), ERROR_NOT_INITIALIZED);
+    EXPECT_EQ(writer.IsWritable(writable), ERROR_NOT_INITIALIZED);
     EXPECT_THROW(*writer, ErrorCode);
     ASSERT_EQ(writer.Create(1), 0u);
     reader = writer;
 
     EXPECT_EQ(writer.Lock(), 0u);
-    EXPECT_EQ(writer.Lock(), 5017u);
-    EXPECT_EQ(reader.Lock(), 5017u);
-    EXPECT_EQ(reader.UnLock(), 5017u);
+    EXPECT_EQ(writer.Lock(), ERROR_ACCESS_DENIED);
+    EXPECT_EQ(reader.Lock(), ERROR_ACCESS_DENIED);
+    EXPECT_EQ(reader.UnLock(), ERROR_ACCESS_DENIED);
     EXPECT_EQ(reader.IsWritable(writable), 0u);
     EXPECT_FALSE(writable);
     EXPECT_EQ(std::as_const(reader)->m_id, 1);
@@ -71,7 +71,7 @@ TEST(SmartPointer, OneWriterAtATime)
         reader->m_id = 3;
         FAIL();
     } catch (const ErrorCode code) {
-        EXPECT_EQ(code, 5017u);
+        EXPECT_EQ(code, ERROR_ACCESS_DENIED);
     }
     { // the lock ends with its owner, also when the object has moved to another pointer
         const Pointer taken = std::move(writer);
@@ -101,7 +101,7 @@ TEST(SmartPointer, OutsideObjectsAreRefused)
     {
         virtual void Do() = 0;
     };
-    EXPECT_EQ(GPtr_SmartPointer<Abstract>().Create(), 5012u);
+    EXPECT_EQ(GPtr_SmartPointer<Abstract>().Create(), ERROR_NOT_SUPPORTED);
 
     // A copy of a shared, locked object is a new one.
     ASSERT_EQ(pointer.Create(1), 0u);

@@ -94,7 +94,7 @@ TEST(Callback, FunctionsAndClassesServeAWalk)
     };
     EXPECT_EQ(visit(add, 5, stop), 0u);
     EXPECT_TRUE(stop && sum == 5);
-    EXPECT_EQ(visit(Doubler(), 5, stop), 5012u);
+    EXPECT_EQ(visit(Doubler(), 5, stop), ERROR_NOT_SUPPORTED);
     int item = 21;
     EXPECT_EQ(Doubler().Update(item, stop), 0u);
     EXPECT_EQ(item, 42);
@@ -116,7 +116,7 @@ TEST(Stream, CopiesIntoAForeignBuffer)
 
     GStream_Stream unwritable;
     ASSERT_EQ(unwritable.Open(nullptr), 0u);
-    EXPECT_EQ(unwritable.CopyFrom(input), 5005u);
+    EXPECT_EQ(unwritable.CopyFrom(input), ERROR_WRITE_FAILED);
 
     std::ostringstream memory;
     CString text = "old";

@@ -214,8 +214,8 @@ TEST_F(TheProgram, ReadsItsCommandLine)
     EXPECT_EQ(record.section, "Survey");
     EXPECT_EQ(record.files, (std::vector<std::string>{"/home/ann/My table.qvt", " b.qvt"}));
 
-    EXPECT_EQ(ReadCommandLine(std::vector<std::string>(17, "a.qvt"), record), 9345u);
-    EXPECT_EQ(ReadCommandLine(std::vector<std::string>{"/L:fr"}, record), 5000u);
+    EXPECT_EQ(ReadCommandLine(std::vector<std::string>(17, "a.qvt"), record), ERROR_TOO_MANY_VALUES);
+    EXPECT_EQ(ReadCommandLine(std::vector<std::string>{"/L:fr"}, record), ERROR_FAILED);
     for (const auto& [option, message] : {std::pair{"/l:fra", "Invalid Command Line Option: /l:fra"},
                                           std::pair{"/L:xyz", "Unavailable Language: /L:xyz"}}) {
         Drive::AnswerNext(IDOK);

@@ -102,5 +102,5 @@ TEST_F(BandDialog, BoundsAreThoseThatPeopleWorkOutAndCancelLeavesNone)
 
     GBandlg_FieldList closed;
     Must(closed.Attach(*definition, GLANG_ENGLISH, GLANG_ENGLISH));
-    EXPECT_EQ(GBandlg_Run(*definition, closed, name, kind, bands), 7292u);
+    EXPECT_EQ(GBandlg_Run(*definition, closed, name, kind, bands), ERROR_NO_OPEN_FIELD);
 }

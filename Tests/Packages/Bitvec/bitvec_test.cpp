@@ -81,21 +81,21 @@ TEST(BitVector, CopiesAndRefusals)
     uint32_t count = 0;
     EXPECT_EQ(dynamic_cast<GBitvec_BitVector&>(*copy).CountSet(count), 0u);
     EXPECT_EQ(count, 69u);
-    EXPECT_EQ(copy->CopyFrom(bits), 5012u);
+    EXPECT_EQ(copy->CopyFrom(bits), ERROR_NOT_SUPPORTED);
     bool bit = false;
-    EXPECT_EQ(copy->GetAt(70, bit), 5029u);
+    EXPECT_EQ(copy->GetAt(70, bit), ERROR_INDEX_OUT_OF_RANGE);
     EXPECT_FALSE(bits.IsSet(1000));
-    EXPECT_EQ(bits.Remove(1, UINT32_MAX), 5029u);
-    EXPECT_EQ(bits.AppendCopies(UINT32_MAX, true), 5001u);
+    EXPECT_EQ(bits.Remove(1, UINT32_MAX), ERROR_INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(bits.AppendCopies(UINT32_MAX, true), ERROR_OUT_OF_MEMORY);
 
     GBitvec_BitVector target(5, true);
     {
         const FailingMemory failing(1);
-        EXPECT_EQ(target.Assign(bits), 5001u);
+        EXPECT_EQ(target.Assign(bits), ERROR_OUT_OF_MEMORY);
     }
     {
         const FailingMemory failing(1);
-        EXPECT_EQ(target.AppendCopies(100, true), 5001u);
+        EXPECT_EQ(target.AppendCopies(100, true), ERROR_OUT_OF_MEMORY);
     }
     target.CountSet(count);
     EXPECT_EQ(count, 5u);

@@ -173,7 +173,7 @@ TEST_F(ExtractBuild, DataTablesThatDoNotFitAreRefused)
     EXPECT_EQ(GQeval_EvaluateExtract(*definition, reporter, selection), 7265u);
     OneOf(NewGroup(), "Town", {"a"});
     OneOf(NewGroup(), "Short", {"a"});
-    EXPECT_EQ(GQeval_EvaluateExtract(*definition, reporter, selection), 7266u);
+    EXPECT_EQ(GQeval_EvaluateExtract(*definition, reporter, selection), ERROR_RECORD_COUNTS_DIFFER);
 }
 
 TEST_F(ExtractBuild, RecodesSortTheirCodesAndListThem)
@@ -187,7 +187,7 @@ TEST_F(ExtractBuild, RecodesSortTheirCodesAndListThem)
     const auto before = Files();
     EXPECT_EQ(recode({{"A", {0, 1}}, {"", {2}}}), ERROR_FAILED);
     EXPECT_EQ(recode({{"A", {0, 1}}, {"A", {2}}}), 6007u);
-    EXPECT_EQ(recode({{"A", {0, 1, 2}}}, GFocal_ExtractKind::Numeric), 5638u);
+    EXPECT_EQ(recode({{"A", {0, 1, 2}}}, GFocal_ExtractKind::Numeric), ERROR_NO_NUMBERS);
     EXPECT_EQ(Files(), before);
 
     const GBld_RecodeTable entries{{"A1", {1, 0}}, {"10", {2, 0}}, {"9", {}}};
@@ -230,7 +230,7 @@ TEST_F(ExtractBuild, BandsWithOneLabelShareAnItemAndMissingNumbersGetTheirOwn)
     add("[0,10)", "1");
     add("[10,30)", "5");
     EXPECT_EQ(reband("Pay"), ERROR_FAILED);
-    EXPECT_EQ(reband("Sex"), 5638u);
+    EXPECT_EQ(reband("Sex"), ERROR_NO_NUMBERS);
     add("[30,)", "1");
     Must(reband("Pay"));
     EXPECT_EQ(Describe(folder / "new.qvd"), "1 5 6 / [0,10),[30,) [10,30) [-] / 2 2 2 / 5=10 5=20 1=40 6=- 1=0 6=-");

@@ -27,7 +27,7 @@ TEST_F(DefinitionTest, FieldsAreFoundByNameWhileOthersComeAndGo)
     Must(definition.AddGrouping("Units"));
     Must(definition.AddGroupingMember("units", {"Mean", "MEAN"}));
     EXPECT_EQ(definition.GetGroupings()[0].members[0].dataType, GDT_RAW);
-    EXPECT_EQ(definition.AddGrouping("AGE"), 6054u);
+    EXPECT_EQ(definition.AddGrouping("AGE"), ERROR_FIELD_NAME_TAKEN);
     EXPECT_EQ(definition.AddGroupingMember("Age", {"x", "Pay"}), 6060u);
     EXPECT_EQ(definition.AddGroupingMember("Units", {"x", "Units"}), ERROR_FAILED);
     EXPECT_EQ(definition.AddRecode({"R", "Town", "", "", "", ""}), 6051u);
@@ -191,7 +191,7 @@ TEST_F(DefinitionTest, TheDefinitionOfAViewFollowsItsDimensionsAndOutlivesItsTab
     EXPECT_NE(GBlddef_AttachExtract(view, Put("bad.qvx", "")), 0u);
     EXPECT_EQ(GBlddef_Of(view), nullptr);
     Must(GBlddef_AttachExtract(view, MakeExtract()));
-    EXPECT_EQ(GBlddef_Attach(view), 7012u);
+    EXPECT_EQ(GBlddef_Attach(view), ERROR_HAS_BUILD_DEFINITION);
     GBlddef_Definition& definition = *GBlddef_Of(view);
     const auto add = [&](const char* name) {
         GZview_DimensionDefinition dimension;

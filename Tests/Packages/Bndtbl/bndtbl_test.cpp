@@ -37,9 +37,9 @@ TEST(BandTest, EndsThatLeaveNoNumberAreRefused)
     EXPECT_EQ(band.Set(GBandEnd::Closed, 5, GBandEnd::Closed, 5), 0u);
     EXPECT_TRUE(band.Contains(5));
     EXPECT_FALSE(band.Contains(5.1));
-    EXPECT_EQ(band.Set(GBandEnd::Closed, 1, GBandEnd::Open, 1), 6810u);
-    EXPECT_EQ(band.SetLow(GBandEnd::Open, 5), 6810u);
-    EXPECT_EQ(band.SetHigh(GBandEnd::Closed, 4), 6810u);
+    EXPECT_EQ(band.Set(GBandEnd::Closed, 1, GBandEnd::Open, 1), ERROR_INVALID_BAND);
+    EXPECT_EQ(band.SetLow(GBandEnd::Open, 5), ERROR_INVALID_BAND);
+    EXPECT_EQ(band.SetHigh(GBandEnd::Closed, 4), ERROR_INVALID_BAND);
     EXPECT_EQ(band.SetHigh(GBandEnd::None, 9), 6811u);
     EXPECT_EQ(GBndtxt_FormatBand(band, GBndtxt_Form::Interval), "[5,5]");
 
@@ -119,8 +119,8 @@ TEST(BandTableTest, KeepsBandsInOrderAndFindsThemWhereTheyOverlap)
 
     GBand<double> band;
     EXPECT_EQ(query.Remove(1), 0u);
-    EXPECT_EQ(query.Remove(1), 5831u);
-    EXPECT_EQ(query.GetBand(1, band), 5831u);
+    EXPECT_EQ(query.Remove(1), ERROR_NO_SUCH_BAND);
+    EXPECT_EQ(query.GetBand(1, band), ERROR_NO_SUCH_BAND);
     EXPECT_EQ(query.GetBand(2, band), 0u);
     EXPECT_EQ(band, Band("[7,8]"));
     ASSERT_EQ(query.Add(band, id), 0u);
@@ -243,8 +243,8 @@ TEST(BandTableTest, EqualBandsHaveRoundWidths)
         EXPECT_EQ(Written(table), test.result);
     }
     GBndtbl_BandTable table;
-    EXPECT_EQ(table.MakeEqualBands(true, 10, 5, 1), 5000u);
-    EXPECT_EQ(table.MakeEqualBands(true, 10, -1.7e308, 1.7e308), 5000u);
+    EXPECT_EQ(table.MakeEqualBands(true, 10, 5, 1), ERROR_FAILED);
+    EXPECT_EQ(table.MakeEqualBands(true, 10, -1.7e308, 1.7e308), ERROR_FAILED);
     EXPECT_EQ(table.GetCount(), 0u);
 }
 

@@ -29,11 +29,11 @@ TEST(Cfgfl, ReadsWhatPeopleWrite)
     EXPECT_EQ(Value(file, "One", "plus"), "x+");
     EXPECT_EQ(Value(file, " two ", "k"), "a;b");
     EXPECT_EQ(Value(file, "One", "free"), "none");
-    EXPECT_EQ(file.GetValue("Three", "k", "", value), 5731u);
-    EXPECT_EQ(file.GetRequiredValue("Three", "k", value), 5732u);
+    EXPECT_EQ(file.GetValue("Three", "k", "", value), ERROR_NO_SUCH_SECTION);
+    EXPECT_EQ(file.GetRequiredValue("Three", "k", value), ERROR_NO_SUCH_SETTING);
     EXPECT_EQ(file.FindSection("three", found), 0u);
     EXPECT_FALSE(found);
-    EXPECT_EQ(file.SetValue("One", "k", "v"), 5017u);
+    EXPECT_EQ(file.SetValue("One", "k", "v"), ERROR_ACCESS_DENIED);
     std::string names;
     bool stop = false;
     bool stopInside = false;
@@ -124,7 +124,7 @@ TEST(Cfgfl, ChangesKeepEverythingElse)
     EXPECT_EQ(file.SetValue("a", "A", "3"), 0u);
     EXPECT_EQ(file.SetValue("a", "z", "4"), 0u);
     EXPECT_EQ(file.RemoveSection("b"), 0u);
-    EXPECT_EQ(file.RemoveSection("b"), 5731u);
+    EXPECT_EQ(file.RemoveSection("b"), ERROR_NO_SUCH_SECTION);
     EXPECT_EQ(file.Close(), 0u);
     EXPECT_EQ(folder.Read("a"), "; top\r\n[A]\r\nA=3\r\n; note\r\nz=4\r\n[New]\r\nn=1\r\n");
     EXPECT_EQ(folder.Count(), 1u);

@@ -78,8 +78,8 @@ TEST_F(Dialogs, TheRunAnswersWhatTheHooksDid)
     fails.m_init = [] { return 6003; };
     EXPECT_EQ(fails.DoModal(), 6003u);
     fails.m_init = []() -> ErrorCode { throw ErrorCode{5013}; };
-    EXPECT_EQ(fails.DoModal(), 5013u);
-    EXPECT_EQ(TestDialog(9).DoModal(), 5000u) << "no such template";
+    EXPECT_EQ(fails.DoModal(), ERROR_FILE_ENDS_EARLY);
+    EXPECT_EQ(TestDialog(9).DoModal(), ERROR_FAILED) << "no such template";
     EXPECT_EQ(TestDialog(GResid_ResourceId()).DoModal(), 8590u);
     EXPECT_EQ(GHelp_ShowHelp(), 9010u) << "the help stack is as it was";
 }
@@ -195,7 +195,7 @@ TEST_F(Dialogs, APageHoldsItsSheetOpenOrEndsIt)
     {
         TestPage first, second;
         first.m_ok = [](bool&) { return 6001; };
-        EXPECT_EQ(run(first, second, confirm), 5000u);
+        EXPECT_EQ(run(first, second, confirm), ERROR_FAILED);
     }
     {
         TestPage first, second;
@@ -205,7 +205,7 @@ TEST_F(Dialogs, APageHoldsItsSheetOpenOrEndsIt)
                           EXPECT_TRUE(sheet.SetActivePage(1));
                           Drive::ClickItem(sheet, IDOK);
                       }),
-                  5000u);
+                  ERROR_FAILED);
     }
     {
         TestPage first, second;

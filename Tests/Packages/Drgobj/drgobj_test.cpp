@@ -63,7 +63,7 @@ TEST(DragManager, AsksTheWindowUnderThePointerAndTellsItOfTheDrop)
     EXPECT_EQ(moveTo(left), 0u);
     EXPECT_EQ(moveTo(right), 0u);
     EXPECT_EQ(answer, GDrgobj_Cursor::DimensionAdd);
-    EXPECT_EQ(manager.MouseMove(&right, answer), 5000u) << "only the source drags";
+    EXPECT_EQ(manager.MouseMove(&right, answer), ERROR_FAILED) << "only the source drags";
     EXPECT_EQ(manager.ButtonUp(&left, answer), 0u);
     EXPECT_EQ(answer, GDrgobj_Cursor::DimensionDelete);
     EXPECT_FALSE(manager.IsDragging());

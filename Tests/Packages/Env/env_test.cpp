@@ -49,7 +49,7 @@ TEST(Env, Variables)
         GEnv_VariableMap variables;
         ASSERT_EQ(variables.SetAt("TABVUE_EMPTY", ""), 0u);
         ASSERT_EQ(variables.SetAt("TABVUE_SET", "a=b"), 0u);
-        EXPECT_EQ(variables.SetAt("A=B", ""), 5000u);
+        EXPECT_EQ(variables.SetAt("A=B", ""), ERROR_FAILED);
         EXPECT_EQ(variables.Lookup("TABVUE_EMPTY", value, found), 0u);
         EXPECT_TRUE(found);
         EXPECT_EQ(value, "");
@@ -65,7 +65,7 @@ TEST(Env, Variables)
             variable.first += "x";
             return 0;
         };
-        EXPECT_EQ(variables.UpdateEach(rename, found), 9291u);
+        EXPECT_EQ(variables.UpdateEach(rename, found), ERROR_KEY_CHANGED);
     }
     EXPECT_EQ(getenv("TABVUE_EMPTY"), nullptr);
     EXPECT_STREQ(getenv("TABVUE_SET"), "A=B");

@@ -122,8 +122,8 @@ TEST(EvaluatorTest, FailuresOfTheSourceEndTheEvaluation)
     Record record;
     GEvcnst_Evaluator evaluator;
     bool holds = false;
-    EXPECT_EQ(evaluator.Evaluate(holds), 5007u);
-    EXPECT_EQ(evaluator.Prepare(nullptr, record), 5008u);
+    EXPECT_EQ(evaluator.Evaluate(holds), ERROR_NOT_INITIALIZED);
+    EXPECT_EQ(evaluator.Prepare(nullptr, record), ERROR_NULL_ARGUMENT);
     EXPECT_EQ(evaluator.Prepare(And(Is("A"), Between("N", 1, 5)), record), 0u);
     EXPECT_EQ(evaluator.Evaluate(holds), 7260u);
     record.values["A"] = 1.0;

@@ -171,7 +171,7 @@ TEST_F(FileDialogs, TheCallerHasTheLastWord)
     open.AddFileType(GFnutil_Table);
     std::string path = m_folder / "bad.qvt";
     GFildlg_DialogIds ids;
-    EXPECT_EQ(ids.SetTitleId(65001), 5000u);
+    EXPECT_EQ(ids.SetTitleId(65001), ERROR_FAILED);
     EXPECT_EQ(ids.SetTitleId(IDS_CHOOSE_EXTRACT), 0u);
     Drive::AnswerNext([&](CDialog& d) {
         CString title;

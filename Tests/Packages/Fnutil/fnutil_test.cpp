@@ -59,7 +59,7 @@ TEST(Fnutil, KnowsFileTypes)
     bool found = true;
     EXPECT_EQ(GFnutil_GetFileType("a.HTML", type), 0u);
     EXPECT_EQ(type, GFnutil_Html);
-    EXPECT_EQ(GFnutil_GetFileType("a.doc", type), 11592u);
+    EXPECT_EQ(GFnutil_GetFileType("a.doc", type), ERROR_UNKNOWN_FILE_TYPE);
     EXPECT_EQ(GFnutil_FindFileType("a.doc", type, found), 0u);
     EXPECT_EQ(type, GFnutil_Text);
     EXPECT_FALSE(found);

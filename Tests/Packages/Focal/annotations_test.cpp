@@ -259,7 +259,7 @@ TEST_F(Annotations, WhatIsRefusedLeavesNothingBehind)
     EXPECT_EQ(set->Append(both("", "f")), 6405u);
     EXPECT_EQ(set->Append(Footnote({})), 6405u);
     EXPECT_EQ(set->Append(Footnote({{GLANG_ENGLISH, {"f", CString('x', 1001)}}})), 6404u);
-    EXPECT_EQ(set->SetAt(2, both("f", "f")), 5029u);
+    EXPECT_EQ(set->SetAt(2, both("f", "f")), ERROR_INDEX_OUT_OF_RANGE);
     EXPECT_EQ(set->SetAt(1, both("a", "f")), 6406u);
     EXPECT_EQ(set->SetAt(1, both("b", "B")), 0u); // its own symbol
     EXPECT_EQ(Symbols(set, GLANG_ENGLISH), (Names{"a", "b"}));
@@ -270,17 +270,17 @@ TEST_F(Annotations, WhatIsRefusedLeavesNothingBehind)
 
     FillCell();
     EXPECT_EQ(set->Remove(0, 1), 8756u);
-    EXPECT_EQ(set->Insert(0, both("i", "i")), 5012u);
+    EXPECT_EQ(set->Insert(0, both("i", "i")), ERROR_NOT_SUPPORTED);
 
     uint8_t number = 0;
     for (int i = 3; i < 256; ++i)
         ASSERT_EQ(GFocal_AddFootnote(table, CString::Formatted("%d", i), "", number), 0u);
     EXPECT_EQ(number, 255);
-    EXPECT_EQ(GFocal_AddFootnote(table, "end", "", number), 5000u);
+    EXPECT_EQ(GFocal_AddFootnote(table, "end", "", number), ERROR_FAILED);
     for (int i = 2; i < 256; ++i)
         ASSERT_EQ(GFocal_AddMissingValue(table, CString::Formatted("%d", i), "", number), 0u);
     EXPECT_EQ(number, 255);
-    EXPECT_EQ(GFocal_AddMissingValue(table, "end", "", number), 5000u);
+    EXPECT_EQ(GFocal_AddMissingValue(table, "end", "", number), ERROR_FAILED);
 }
 
 TEST_F(Annotations, ListsReplaceTheWholeSetOrSomeLanguages)
@@ -303,9 +303,9 @@ TEST_F(Annotations, ListsReplaceTheWholeSetOrSomeLanguages)
     ASSERT_EQ(set->CopyFrom(list), 0u);
     EXPECT_EQ(Symbols(set, GLANG_ENGLISH), (Names{"b", "a", "c"}));
     fill({both("b", "y")});
-    EXPECT_EQ(set->CopyFrom(list), 5012u);
+    EXPECT_EQ(set->CopyFrom(list), ERROR_NOT_SUPPORTED);
     fill({both("1", "1"), both("2", "2"), both("3", "2")});
-    EXPECT_EQ(set->CopyFrom(list), 5000u);
+    EXPECT_EQ(set->CopyFrom(list), ERROR_FAILED);
     EXPECT_EQ(Symbols(set, GLANG_FRENCH), (Names{"y", "x", "z"}));
 
     fill({both("1", "1"), both("2", "2"), both("3", "3"), both("4", "4")});
@@ -366,8 +366,8 @@ TEST_F(Annotations, CellsHoldMissingValuesAndFootnotes)
     bool has = false;
     ASSERT_EQ(missing->GetMissingValue(2, confidential), 0u);
     ASSERT_EQ(missing->SetCellMissingValue(cell, confidential), 0u);
-    EXPECT_EQ(missing->GetMissingValue(0, found), 5000u);
-    EXPECT_EQ(missing->GetMissingValue(3, found), 5000u);
+    EXPECT_EQ(missing->GetMissingValue(0, found), ERROR_FAILED);
+    EXPECT_EQ(missing->GetMissingValue(3, found), ERROR_FAILED);
 
     List list, read;
     ASSERT_EQ(list.AppendArray(std::span(all).first(9)), 0u);
@@ -391,7 +391,7 @@ TEST_F(Annotations, CellsHoldMissingValuesAndFootnotes)
     EXPECT_FALSE(has);
     ASSERT_EQ(footnotes->GetCellFootnotes(cell + 1, has, read), 0u);
     EXPECT_FALSE(has);
-    EXPECT_EQ(footnotes->GetCellFootnotes(1 << 20, has, read), 5000u);
+    EXPECT_EQ(footnotes->GetCellFootnotes(1 << 20, has, read), ERROR_FAILED);
 }
 
 TEST_F(Annotations, TheFootnotesOfACellAreAList)
@@ -411,7 +411,7 @@ TEST_F(Annotations, TheFootnotesOfACellAreAList)
     ASSERT_EQ(GFocal_GetCellValuesCached(table, {}, cells, values, nullptr, lists), 0u);
     ASSERT_EQ(lists->GetCellFootnotes(1, has, cell), 0u);
     EXPECT_FALSE(has);
-    EXPECT_EQ(lists->GetCellFootnotes(2, has, cell), 5029u);
+    EXPECT_EQ(lists->GetCellFootnotes(2, has, cell), ERROR_INDEX_OUT_OF_RANGE);
 
     const auto numbers = [&] {
         std::vector<GFocal_Definition> footnotes;
@@ -424,14 +424,14 @@ TEST_F(Annotations, TheFootnotesOfACellAreAList)
     using Ids = std::vector<int32_t>;
     ASSERT_EQ(cell->AppendArray(std::span(all).first(3)), 0u);
     ASSERT_EQ(cell->Insert(0, all[5]), 0u);
-    EXPECT_EQ(cell->Append(all[1]), 5501u);
+    EXPECT_EQ(cell->Append(all[1]), ERROR_ALREADY_IN_ARRAY);
     EXPECT_EQ(cell->Append(Footnote({{0, {"1", ""}}})), 5674u);
     EXPECT_EQ(cell->SetAt(1, all[0]), 0u); // it is there
     ASSERT_EQ(cell->SetAt(1, all[9]), 0u);
     EXPECT_EQ(numbers(), (Ids{5, 9, 1, 2}));
     ASSERT_EQ(cell->Remove(1, 2), 0u);
-    EXPECT_EQ(cell->Remove(0, 0), 5500u);
-    EXPECT_EQ(cell->Truncate(2), 5029u);
+    EXPECT_EQ(cell->Remove(0, 0), ERROR_COUNT_IS_ZERO);
+    EXPECT_EQ(cell->Truncate(2), ERROR_INDEX_OUT_OF_RANGE);
     EXPECT_EQ(numbers(), (Ids{5, 2}));
     List nine;
     ASSERT_EQ(nine.AppendArray(std::span(all).first(9)), 0u);
@@ -465,7 +465,7 @@ TEST_F(Annotations, ObjectsOutliveTheirTable)
     bool found = false;
     CString text;
     int32_t id = -1;
-    EXPECT_EQ(first->LookupSymbol(0, found, text), 5029u);
+    EXPECT_EQ(first->LookupSymbol(0, found, text), ERROR_INDEX_OUT_OF_RANGE);
     ASSERT_EQ(second->LookupSymbol(0, found, text), 0u);
     EXPECT_EQ(text, "2");
     ASSERT_EQ(second->GetId(id), 0u);
@@ -475,10 +475,10 @@ TEST_F(Annotations, ObjectsOutliveTheirTable)
     ASSERT_EQ(second->GetSymbols(marks), 0u);
     Reopen(); // the same handle, but not the same opening
     uint32_t count = 0;
-    EXPECT_EQ(set->GetCount(count), 5589u);
-    EXPECT_EQ(set->Append(Footnote({{0, {"3", ""}}})), 5589u);
-    EXPECT_EQ(second->LookupSymbol(0, found, text), 5589u);
-    EXPECT_EQ(marks->SetAt(0, "3"), 5589u);
+    EXPECT_EQ(set->GetCount(count), ERROR_NO_SUCH_TABLE);
+    EXPECT_EQ(set->Append(Footnote({{0, {"3", ""}}})), ERROR_NO_SUCH_TABLE);
+    EXPECT_EQ(second->LookupSymbol(0, found, text), ERROR_NO_SUCH_TABLE);
+    EXPECT_EQ(marks->SetAt(0, "3"), ERROR_NO_SUCH_TABLE);
     EXPECT_EQ(Symbols(Footnotes(), 0), Names{"2"});
 }
 
@@ -501,7 +501,7 @@ TEST_F(Annotations, DamagedTextsAreRefused)
              {0, 1}, {1, 0}, {1, 2}, {1, 4}, {1, 200}, {2, 0}, {4, 'x'}, {5, 4}, {5, 6}, {6, 1}, {8, 0}, {11, 'x'}}) {
         GIfile_Array damaged = good;
         damaged.EditBytes()[at] = value;
-        EXPECT_EQ(read.Read(damaged), 5582u) << "byte " << at << " is " << int{value};
+        EXPECT_EQ(read.Read(damaged), ERROR_TABLE_DAMAGED) << "byte " << at << " is " << int{value};
     }
 }
 
@@ -516,7 +516,7 @@ TEST_F(Annotations, WithoutObjectsWhileThreadSafe)
     uint8_t number = 0;
     ASSERT_EQ(GFocal_AddFootnote(table, "1", "One", number), 0u);
     ASSERT_EQ(GFocal_SetFootnoteText(table, 0, GLANG_FRENCH, "1", "Un"), 0u);
-    EXPECT_EQ(GFocal_DeleteLanguage(table, GLANG_FRENCH), 5012u);
+    EXPECT_EQ(GFocal_DeleteLanguage(table, GLANG_FRENCH), ERROR_NOT_SUPPORTED);
     Reopen();
     std::vector<CString> texts;
     ASSERT_EQ(GFocal_GetFootnoteTexts(table, GLANG_FRENCH, std::array<uint8_t, 1>{0}, nullptr, &texts), 0u);

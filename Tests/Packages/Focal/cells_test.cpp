@@ -169,8 +169,8 @@ TEST_F(CellModelTest, ABlockTakesTheRoomThatItsCellsNeed)
     const uint8_t nine[9] = {};
     GFocal_CellFootnotes footnotes;
     Must(footnotes.Reset(table, 1));
-    EXPECT_EQ(footnotes.Set(0, nine), 5000u);
-    EXPECT_EQ(footnotes.Set(1, {}), 5000u);
+    EXPECT_EQ(footnotes.Set(0, nine), ERROR_FAILED);
+    EXPECT_EQ(footnotes.Set(1, {}), ERROR_FAILED);
 }
 
 // Eight footnotes on every cell of a block, and then values that need more room. Where zero means missing, the zeros
@@ -230,7 +230,8 @@ TEST_F(CellModelTest, AccumulatingFollowsItsTable)
     ExpectEqual(model);
     EXPECT_EQ(GFocal_SetCellBufferSize(1000), 5635u);
     const uint32_t cell = 1;
-    EXPECT_EQ(GFocal_WriteCells(table, std::span(&cell, 1), nullptr, nullptr, GFOCAL_ACCUMULATE, nullptr), 5000u);
+    EXPECT_EQ(GFocal_WriteCells(table, std::span(&cell, 1), nullptr, nullptr, GFOCAL_ACCUMULATE, nullptr),
+              ERROR_FAILED);
 }
 
 // Blocks that a full disk does not take wait in memory, are added to there, and are saved once there is room.
@@ -397,16 +398,16 @@ TEST_F(CellModelTest, GridsHaveTheLastDimensionFastest)
     const int32_t free[] = {7}, item[] = {0};
     const std::vector<std::span<const int32_t>> freeCell = {free, item, item};
     EXPECT_EQ(GFocal_GetCellGrid(table, view, freeCell, values, nullptr), 0u);
-    EXPECT_EQ(GFocal_GetCellValues(table, view, freeCell, std::span(values).first(1), nullptr), 5600u);
+    EXPECT_EQ(GFocal_GetCellValues(table, view, freeCell, std::span(values).first(1), nullptr), ERROR_NO_SUCH_ITEM);
     middle.push_back(0);
     values.resize(9000);
     EXPECT_EQ(
         GFocal_GetCellGrid(table, view, std::vector<std::span<const int32_t>>{first, middle, last}, values, nullptr),
-        5614u);
+        ERROR_TOO_MUCH_DATA);
     const int32_t outside[] = {8};
     EXPECT_EQ(
         GFocal_GetCellGrid(table, view, std::vector<std::span<const int32_t>>{outside, item, item}, values, nullptr),
-        5600u);
+        ERROR_NO_SUCH_ITEM);
 }
 
 // Rows of two cells, a thousand to a block, of which the items of the first dimension have two each.
@@ -512,7 +513,7 @@ TEST_F(CellModelTest, WhatCannotBeCalculatedIsMissing)
     // Definitions that lead back to themselves are refused before a cell changes.
     Must(GFocal_SetFormula(table, 0, 0, "I1 + 1", false));
     Must(GFocal_SetFormula(table, 0, 1, "I0 + 1", false));
-    EXPECT_EQ(GFocal_CalculateGroups(table), 5625u);
+    EXPECT_EQ(GFocal_CalculateGroups(table), ERROR_CIRCULAR_GROUP);
     ExpectEqual(model);
 }
 

@@ -130,9 +130,9 @@ TEST_F(CopyDimensionTest, ATimeSeriesStandsLastAndAlone)
     EXPECT_EQ(type, GFOCAL_TIME_SERIES_DIMENSION);
     Must(GFocal_GetFirstDate(table, day));
     EXPECT_EQ(day, 723121);
-    EXPECT_EQ(GFocal_CopyDimension(source, 0, table, 2), 5634u);
-    EXPECT_EQ(GFocal_CopyDimension(source, 0, table, 3), 5000u);
-    EXPECT_EQ(GFocal_CopyDimension(source, 3, table, 0), 5634u);
+    EXPECT_EQ(GFocal_CopyDimension(source, 0, table, 2), ERROR_NO_SUCH_DIMENSION);
+    EXPECT_EQ(GFocal_CopyDimension(source, 0, table, 3), ERROR_FAILED);
+    EXPECT_EQ(GFocal_CopyDimension(source, 3, table, 0), ERROR_NO_SUCH_DIMENSION);
 
     // Before another one its periods are codes, as the source names them.
     Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, 12));
@@ -150,8 +150,8 @@ TEST_F(CopyDimensionTest, RefusesWhatTheTableHasNoPlaceFor)
     // Regions take 6 bits of a cell's number, which has 31.
     for (int32_t place = 0; place < 5; ++place)
         Must(GFocal_CopyDimension(source, 0, table, place));
-    EXPECT_EQ(GFocal_CopyDimension(source, 0, table, 5), 5622u);
+    EXPECT_EQ(GFocal_CopyDimension(source, 0, table, 5), ERROR_TOO_MANY_CELLS);
     EXPECT_EQ(GFocal_CopyDimension(table, 2, table, 2), 0u);
     Must(GFocal_PutCell(table, std::array{0, 0, 0, 0, 0}, 1, 0, GFOCAL_REPLACE));
-    EXPECT_EQ(GFocal_CopyDimension(source, 1, table, 0), 5628u);
+    EXPECT_EQ(GFocal_CopyDimension(source, 1, table, 0), ERROR_TABLE_HAS_DATA);
 }

@@ -131,12 +131,12 @@ TEST_F(ExtractTest, SingleCodesAreWrittenAtTheCursor)
             write(record, record % 3 != 0);
         else
             Must(GFocal_SkipExtractRecord(table, more));
-    EXPECT_EQ(GFocal_WriteExtractCode(table, 2), 5030u);
+    EXPECT_EQ(GFocal_WriteExtractCode(table, 2), ERROR_VALUE_OUT_OF_RANGE);
     const Codes expected(static_cast<uint32_t>(codes.size()), [&](uint32_t record) { return codes[record]; });
     ExpectCodes(expected);
     Reopen();
     ExpectCodes(expected);
-    EXPECT_EQ(GFocal_WriteExtractCode(table, 1), 5000u);
+    EXPECT_EQ(GFocal_WriteExtractCode(table, 1), ERROR_FAILED);
 }
 
 TEST_F(ExtractTest, NumbersTakeTheRoomThatTheyNeed)
@@ -231,9 +231,9 @@ TEST_F(ExtractTest, ThreeMillionRecordsReadBackEqualAndACopyStartsEmpty)
     Close();
 
     const std::string copy = Path("copy");
-    EXPECT_EQ(GFocal_CopyExtractTable(copy, Path(), 1), 5012u);
+    EXPECT_EQ(GFocal_CopyExtractTable(copy, Path(), 1), ERROR_NOT_SUPPORTED);
     Must(GFocal_CopyExtractTable(copy, Path(), GFocal_CopyExtractGuard));
-    EXPECT_EQ(GFocal_CopyExtractTable(copy, Path(), GFocal_CopyExtractGuard), 5010u);
+    EXPECT_EQ(GFocal_CopyExtractTable(copy, Path(), GFocal_CopyExtractGuard), ERROR_FILE_EXISTS);
     Must(GFocal_Open(copy, GFocal_OpenMode::Write, table));
     EXPECT_EQ(Info().recordCount, 0);
     EXPECT_EQ(Info().serialId, 77);

@@ -67,7 +67,7 @@ TEST_F(CellsTest, PlannedGroupsEqualCalculatedOnes)
                             expected = std::min(expected, least[plain]);
                 ASSERT_EQ(least[cell], expected);
             }
-    EXPECT_EQ(GFocal_SumGroupCells(plan, GFocal_Aggregation::Sum, std::span(values).first(255), codes), 5000u);
+    EXPECT_EQ(GFocal_SumGroupCells(plan, GFocal_Aggregation::Sum, std::span(values).first(255), codes), ERROR_FAILED);
 
     // One dimension alone has one position for each of the others.
     Must(GFocal_PrepareGroupPlan(table, 0b100, plan));

@@ -62,7 +62,7 @@ TEST_F(Maps, LinksFollowTheirDimensionsAndFields)
     int32_t mapIndex = 7;
     CString code;
     Must(GFocal_SetItemMapIndex(table, 1, 2, -1));
-    EXPECT_EQ(GFocal_SetItemMapIndex(table, 1, 2, 40000), 5000u);
+    EXPECT_EQ(GFocal_SetItemMapIndex(table, 1, 2, 40000), ERROR_FAILED);
     Must(GFocal_GetItemMap(table, 1, 2, mapIndex, &code));
     EXPECT_EQ(mapIndex, -1);
     EXPECT_EQ(code, "N 1");
@@ -92,7 +92,7 @@ TEST_F(Maps, MembersAreFoundWhereTheyAreDrawn)
     Must(area->AddPolygon(Square(0, 20)));
     Must(area->AddPolygon(Square(5, 15)));
     EXPECT_EQ(area->AddPolygon({{0, 0}, {1, 1}}), 8730u);
-    EXPECT_EQ(area->AddPolygon(Square(0, 40000)), 5030u);
+    EXPECT_EQ(area->AddPolygon(Square(0, 40000)), ERROR_VALUE_OUT_OF_RANGE);
     EXPECT_EQ(area->RemovePolygon(2), 8731u);
     Must(country->AddMember(1, PFocal_MapMemberKind::City, {100, 100}, town));
     Must(country->AddMember(2, PFocal_MapMemberKind::City, {-100, 0}, town));
@@ -102,7 +102,7 @@ TEST_F(Maps, MembersAreFoundWhereTheyAreDrawn)
     EXPECT_EQ(MembersOf(table, 3), (Items{2, 1, 0})); // cities by size, then areas
 
     EXPECT_EQ(country->AddMember(3, PFocal_MapMemberKind::City, {}, town), 5671u);
-    EXPECT_EQ(country->AddMember(1, PFocal_MapMemberKind::City, {}, town), 5670u);
+    EXPECT_EQ(country->AddMember(1, PFocal_MapMemberKind::City, {}, town), ERROR_MAP_ITEM_TAKEN);
     EXPECT_EQ(country->RemoveMember(0), 5679u); // its region is in use
     EXPECT_EQ(maps->RemoveMap(3), 5668u);
     EXPECT_EQ(maps->AddMap(3, country), 5669u);
@@ -175,7 +175,7 @@ TEST_F(Maps, DeletedItemsLeaveEveryMap)
     Must(GIfile_GetComponentCount(file, PFOCAL_MAPS, count));
     EXPECT_EQ(count, 0);
     Reopen();
-    EXPECT_EQ(maps->GetMapCount(count), 5589u);
+    EXPECT_EQ(maps->GetMapCount(count), ERROR_NO_SUCH_TABLE);
 }
 
 TEST_F(Maps, BelongToOneDimension)
@@ -211,6 +211,6 @@ TEST_F(Maps, DamagedOutlinesAreRefused)
          std::initializer_list<std::pair<size_t, int16_t>>{{0, -1}, {0, 8}, {1, -1}, {1, 4}, {16, 8}, {18, -1}}) {
         GIfile_Array damaged = component;
         damaged.Edit<int16_t>()[at] = value;
-        EXPECT_EQ(read.Read(damaged), 5000u) << "element " << at << " is " << value;
+        EXPECT_EQ(read.Read(damaged), ERROR_FAILED) << "element " << at << " is " << value;
     }
 }

@@ -266,23 +266,24 @@ TEST_F(MergeTest, RefusesOtherDimensionsAndSharedTables)
         Must(GFocal_Close(other));
         return GFocal_MergeTable(table, source, true, nullptr);
     };
-    EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionName(other, 0, 0, "Land"); }), 5583u);
+    EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionName(other, 0, 0, "Land"); }), ERROR_TABLES_DIFFER);
     EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionName(other, 0, 0, "Region"); }), 0u);
     EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionType(other, 1, GFOCAL_TIME_SERIES_DIMENSION, 4); }),
-              5583u);
-    EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionType(other, 1, GFOCAL_NORMAL_DIMENSION, 0); }), 5583u);
+              ERROR_TABLES_DIFFER);
+    EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionType(other, 1, GFOCAL_NORMAL_DIMENSION, 0); }),
+              ERROR_TABLES_DIFFER);
 
     GFocal_Handle second = GFOCAL_NO_TABLE;
     Must(GFocal_Open(path, GFocal_OpenMode::Read, second));
-    EXPECT_EQ(GFocal_MergeTable(table, source, true, nullptr), 5593u);
+    EXPECT_EQ(GFocal_MergeTable(table, source, true, nullptr), ERROR_TABLE_NOT_WRITABLE);
     Must(GFocal_Close(table));
-    EXPECT_EQ(GFocal_MergeTable(second, source, true, nullptr), 5593u);
+    EXPECT_EQ(GFocal_MergeTable(second, source, true, nullptr), ERROR_TABLE_NOT_WRITABLE);
     Must(GFocal_Close(second));
 
     const std::string plain = PathOf("no.ending") + "/table";
     std::filesystem::create_directory(PathOf("no.ending"));
     Must(GFocal_CreateTable(plain, table));
-    EXPECT_EQ(GFocal_MergeTable(table, source, true, nullptr), 5000u);
+    EXPECT_EQ(GFocal_MergeTable(table, source, true, nullptr), ERROR_FAILED);
 }
 
 // Wherever it stops, the old table is there or the merged one, whole.

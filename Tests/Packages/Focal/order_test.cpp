@@ -37,7 +37,7 @@ TEST_F(OrderTest, FieldsSortAsPeopleExpect)
     EXPECT_EQ(Sort(flags, true, false, all), (Items{0, 2, 5, 1, 3, 4}));
     EXPECT_EQ(Sort(0, true, false, all), (Items{5, 4, 3, 2, 1, 0}));
     Items items = all;
-    EXPECT_EQ(GFocal_SortItemsByField(table, 0, 99, false, false, items), 5611u);
+    EXPECT_EQ(GFocal_SortItemsByField(table, 0, 99, false, false, items), ERROR_NO_SUCH_FIELD);
 }
 
 TEST_F(OrderTest, CellsSortAndAreSearched)
@@ -69,7 +69,7 @@ TEST_F(OrderTest, CellsSortAndAreSearched)
     Must(GFocal_SearchItems(table, view, search, shown, items));
     EXPECT_EQ(items, (Items{3, 4, 0, 1, ~2}));
     Items none;
-    EXPECT_EQ(GFocal_SearchItems(table, view, search, shown, none), 5636u);
+    EXPECT_EQ(GFocal_SearchItems(table, view, search, shown, none), ERROR_NO_ITEMS);
 }
 
 TEST_F(OrderTest, FieldsAreSearched)
@@ -151,7 +151,7 @@ TEST_F(OrderTest, AnOrderIsKept)
     EXPECT_FALSE(physical); // cells stay where they are
     EXPECT_EQ(shownCodes(), "I3d I4e I0a -I1b I2c ");
     order.pop_back();
-    EXPECT_EQ(GFocal_SetItemOrder(table, 0, order, physical), 5000u);
+    EXPECT_EQ(GFocal_SetItemOrder(table, 0, order, physical), ERROR_FAILED);
 }
 
 } // namespace

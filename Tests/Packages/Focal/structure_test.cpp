@@ -66,16 +66,16 @@ TEST_F(StructureTest, ItemsAreFoundByCodeAndGiveTheirSlotsFree)
     for (const char* code : {"a", "b", "c", "d"})
         Add(0, code);
     int32_t item = -1;
-    EXPECT_EQ(GFocal_AddItem(table, 0, "c", item), 5612u);
-    EXPECT_EQ(GFocal_AddItem(table, 0, "a  b", item), 5604u);
-    EXPECT_EQ(GFocal_AddItem(table, 0, "seventeen letters", item), 5604u);
+    EXPECT_EQ(GFocal_AddItem(table, 0, "c", item), ERROR_CODE_TAKEN);
+    EXPECT_EQ(GFocal_AddItem(table, 0, "a  b", item), ERROR_INVALID_CODE);
+    EXPECT_EQ(GFocal_AddItem(table, 0, "seventeen letters", item), ERROR_INVALID_CODE);
 
     // Without data the slot is free at once, and nothing of the old item is left in it.
     const int32_t size = AddField(0, "Size", 4);
     Must(GFocal_SetItemFieldText(table, 0, size, 1, "12"));
     Must(GFocal_SetItemNote(table, 0, 0, 1, "old"));
     Must(GFocal_DeleteItem(table, 0, 1));
-    EXPECT_EQ(GFocal_DeleteItem(table, 0, 1), 5600u);
+    EXPECT_EQ(GFocal_DeleteItem(table, 0, 1), ERROR_NO_SUCH_ITEM);
     bool found = true;
     Must(GFocal_FindItemByCode(table, 0, "b", item, found));
     EXPECT_FALSE(found);
@@ -87,7 +87,7 @@ TEST_F(StructureTest, ItemsAreFoundByCodeAndGiveTheirSlotsFree)
     // With data the cells still lie there: the slot waits for a purge, which a full dimension brings about.
     FillOneCell();
     const int32_t twice[] = {0, 2, 0, 3};
-    EXPECT_EQ(GFocal_DeleteItems(table, 0, twice), 5604u);
+    EXPECT_EQ(GFocal_DeleteItems(table, 0, twice), ERROR_INVALID_CODE);
     EXPECT_EQ(Codes(0), "e d");
     bool needed = false;
     Must(GFocal_NeedsPurge(table, needed));
@@ -99,7 +99,7 @@ TEST_F(StructureTest, ItemsAreFoundByCodeAndGiveTheirSlotsFree)
     Must(GFocal_DropCodeIndex(table, 0));
     Must(GFocal_GetItemByCode(table, 0, "d", item));
     EXPECT_EQ(item, 3);
-    EXPECT_EQ(GFocal_GetItemByCode(table, 0, "a", item), 5607u);
+    EXPECT_EQ(GFocal_GetItemByCode(table, 0, "a", item), ERROR_NO_SUCH_CODE);
 }
 
 // A look-up may not change anything then: the index is made when items are.
@@ -161,7 +161,7 @@ TEST_F(StructureTest, DimensionsMoveWithAllTheyHave)
         Must(GFocal_SetViewDimensionValue(table, dimension, GFOCAL_COLUMN_WIDTH, 50 + dimension));
     }
     EXPECT_EQ(GFocal_AddDimension(table, "D1", 0), 5599u);
-    EXPECT_EQ(GFocal_AddDimension(table, "New", 4), 5634u);
+    EXPECT_EQ(GFocal_AddDimension(table, "New", 4), ERROR_NO_SUCH_DIMENSION);
     Must(GFocal_AddDimension(table, "New", 1));
     Must(GFocal_DeleteDimension(table, 0));
     Reopen();
@@ -189,7 +189,7 @@ TEST_F(StructureTest, DimensionsMoveWithAllTheyHave)
     }
 
     FillOneCell(); // the dimension without items has one slot all the same
-    EXPECT_EQ(GFocal_DeleteDimension(table, 0), 5628u);
+    EXPECT_EQ(GFocal_DeleteDimension(table, 0), ERROR_TABLE_HAS_DATA);
     Must(GFocal_AddDimension(table, "Late", 0));
     EXPECT_EQ(Codes(0), "Item1");
     double value = 0;
@@ -245,13 +245,13 @@ TEST_F(StructureTest, TextsBecomeValuesOfTheFieldsType)
         EXPECT_EQ(GFocal_SetItemFieldText(table, 0, field, 1, each.text), each.code) << each.text;
         EXPECT_EQ(Text(0, field, 1), each.result) << each.text;
     }
-    EXPECT_EQ(GFocal_SetItemFieldText(table, 0, 0, 1, "I0"), 5612u);
+    EXPECT_EQ(GFocal_SetItemFieldText(table, 0, 0, 1, "I0"), ERROR_CODE_TAKEN);
     Must(GFocal_SetItemFieldText(table, 0, 0, 1, "other"));
     int32_t item = 0;
     Must(GFocal_GetItemByCode(table, 0, "other", item));
     EXPECT_EQ(item, 1);
-    EXPECT_EQ(GFocal_GetItemByCode(table, 0, "I1", item), 5607u);
-    EXPECT_EQ(GFocal_SetItemFieldText(table, 0, fields[1], 1, CString('x', 255)), 5595u);
+    EXPECT_EQ(GFocal_GetItemByCode(table, 0, "I1", item), ERROR_NO_SUCH_CODE);
+    EXPECT_EQ(GFocal_SetItemFieldText(table, 0, fields[1], 1, CString('x', 255)), ERROR_TEXT_TOO_LONG);
 
     // Searching looks at parts or wholes, with or without letter case.
     const auto matches = [&](const char* text, int32_t flags) {
@@ -317,11 +317,11 @@ TEST_F(StructureTest, GroupsAreCheckedAndFollowTheirItems)
     Must(group(5, GFOCAL_GROUP, {0, 1}));
     Must(group(6, GFOCAL_GROUP, {1, 2}));
     Must(group(7, GFOCAL_COLLECTION, {5, 3}));
-    EXPECT_EQ(group(8, GFOCAL_GROUP, {}), 5652u);
-    EXPECT_EQ(group(8, GFOCAL_GROUP, {99}), 5600u);
+    EXPECT_EQ(group(8, GFOCAL_GROUP, {}), ERROR_NO_MEMBERS);
+    EXPECT_EQ(group(8, GFOCAL_GROUP, {99}), ERROR_NO_SUCH_ITEM);
     EXPECT_EQ(group(8, GFOCAL_FORMULA, {1}), 5633u);
-    EXPECT_EQ(group(8, GFOCAL_GROUP, {5, 6}), 5664u); // item 1 would count twice
-    EXPECT_EQ(group(5, GFOCAL_GROUP, {0, 7}), 5625u); // leads back
+    EXPECT_EQ(group(8, GFOCAL_GROUP, {5, 6}), 5664u);                // item 1 would count twice
+    EXPECT_EQ(group(5, GFOCAL_GROUP, {0, 7}), ERROR_CIRCULAR_GROUP); // leads back
     EXPECT_EQ(members(5), (std::vector<int32_t>{0, 1}));
 
     Must(GFocal_SetFormula(table, 0, 8, "I7 + I0 * I0"));
@@ -329,15 +329,15 @@ TEST_F(StructureTest, GroupsAreCheckedAndFollowTheirItems)
     EXPECT_EQ(group(9, GFOCAL_GROUP, {8}), 5653u);
     Must(GFocal_SetFormula(table, 0, 8, "I7 + I4"));
     Must(group(9, GFOCAL_COLLECTION, {8}));
-    EXPECT_EQ(GFocal_SetFormula(table, 0, 9, "I7 +"), 5600u);
+    EXPECT_EQ(GFocal_SetFormula(table, 0, 9, "I7 +"), ERROR_NO_SUCH_ITEM);
     EXPECT_NE(GFocal_SetFormula(table, 0, 9, "I7 + Nobody"), 0u);
-    EXPECT_EQ(GFocal_SetFormula(table, 0, 9, "2 * 3"), 5652u);
+    EXPECT_EQ(GFocal_SetFormula(table, 0, 9, "2 * 3"), ERROR_NO_MEMBERS);
     bool valid = true;
     Must(GFocal_CheckFormula(table, 0, 9, "(I1", valid));
     EXPECT_FALSE(valid);
 
     const int32_t operand[] = {1, 4};
-    EXPECT_EQ(GFocal_DeleteItems(table, 0, operand), 5632u); // item 1 went, the formula keeps item 4
+    EXPECT_EQ(GFocal_DeleteItems(table, 0, operand), ERROR_NEEDED_BY_FORMULA); // item 1 went, the formula keeps item 4
     EXPECT_EQ(members(5), (std::vector<int32_t>{0}));
     Must(GFocal_DeleteItem(table, 0, 2)); // the last member of item 6
     Reopen();
@@ -350,7 +350,7 @@ TEST_F(StructureTest, GroupsAreCheckedAndFollowTheirItems)
     CString formula;
     Must(GFocal_GetFormula(table, 0, 8, formula));
     EXPECT_EQ(formula, "I7 + I4");
-    EXPECT_EQ(GFocal_GetFormula(table, 0, 5, formula), 5608u);
+    EXPECT_EQ(GFocal_GetFormula(table, 0, 5, formula), ERROR_NO_GROUP);
     std::vector<int32_t> groups;
     Must(GFocal_GetGroupsOfItem(table, 0, 7, groups));
     EXPECT_EQ(groups, std::vector<int32_t>{8});
@@ -359,7 +359,7 @@ TEST_F(StructureTest, GroupsAreCheckedAndFollowTheirItems)
     Must(group(3, GFOCAL_GROUP, {6}, false));
     Must(group(6, GFOCAL_GROUP, {3}, false));
     int32_t item = -1;
-    EXPECT_EQ(GFocal_GetTopLevelGroups(table, 0, item), 5625u);
+    EXPECT_EQ(GFocal_GetTopLevelGroups(table, 0, item), ERROR_CIRCULAR_GROUP);
     Must(GFocal_DeleteGroup(table, 0, 3));
     Must(GFocal_GetTopLevelGroups(table, 0, item));
 }
@@ -396,8 +396,8 @@ TEST_F(StructureTest, ALanguageKeepsItsTextsWhenTheFirstOneGoes)
     Must(GFocal_SetItemNote(table, 0, 0, 0, "English item"));
     Must(GFocal_AddLanguage(table, English)); // takes over what is there
     Must(GFocal_AddLanguage(table, French));
-    EXPECT_EQ(GFocal_AddLanguage(table, 0), 6430u);
-    EXPECT_EQ(GFocal_AddLanguage(table, 13), 6430u);
+    EXPECT_EQ(GFocal_AddLanguage(table, 0), ERROR_NO_SUCH_LANGUAGE);
+    EXPECT_EQ(GFocal_AddLanguage(table, 13), ERROR_NO_SUCH_LANGUAGE);
     Reopen();
 
     CString text;
@@ -420,7 +420,7 @@ TEST_F(StructureTest, ALanguageKeepsItsTextsWhenTheFirstOneGoes)
     Must(GFocal_SetLabelField(table, 0, French, label));
 
     Must(GFocal_DeleteLanguage(table, English));
-    EXPECT_EQ(GFocal_DeleteLanguage(table, English), 5000u);
+    EXPECT_EQ(GFocal_DeleteLanguage(table, English), ERROR_FAILED);
     Reopen();
     std::vector<int32_t> languages;
     Must(GFocal_GetLanguages(table, languages));
@@ -496,14 +496,15 @@ TEST_F(StructureTest, HiddenItemsStayHiddenWhateverHappensToOthers)
 TEST_F(StructureTest, CodesBecomePeriodsAndPeriodsCodes)
 {
     Create({1, 0});
-    EXPECT_EQ(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, 3), 6077u);
+    EXPECT_EQ(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, 3), ERROR_UNKNOWN_PERIODICITY);
     for (const char* code : {"2Q2001", "1Q2001", "4Q2002"})
         Add(1, code);
     EXPECT_EQ(GFocal_SetDimensionType(table, 0, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_QUARTERLY), 5629u);
-    EXPECT_EQ(GFocal_SetDimensionType(table, 1, -1, 0), 5000u);
-    EXPECT_EQ(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY), 6072u);
+    EXPECT_EQ(GFocal_SetDimensionType(table, 1, -1, 0), ERROR_FAILED);
+    EXPECT_EQ(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY),
+              ERROR_UNKNOWN_DATE_FORMAT);
     Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_QUARTERLY));
-    EXPECT_EQ(GFocal_AddDimension(table, "late", 2), 5634u);
+    EXPECT_EQ(GFocal_AddDimension(table, "late", 2), ERROR_NO_SUCH_DIMENSION);
     Reopen();
 
     int32_t day = 0, item = 0;
@@ -513,12 +514,12 @@ TEST_F(StructureTest, CodesBecomePeriodsAndPeriodsCodes)
     EXPECT_EQ(day, Day(2002, 10));
     Must(GFocal_AddTimePeriod(table, 1, GFOCAL_PERIOD_AFTER_LAST, item));
     Must(GFocal_AddTimePeriod(table, 1, GFOCAL_PERIOD_BEFORE_FIRST, item));
-    EXPECT_EQ(GFocal_AddTimePeriod(table, 1, Day(4500, 1), item), 5605u);
+    EXPECT_EQ(GFocal_AddTimePeriod(table, 1, Day(4500, 1), item), ERROR_PERIOD_TOO_FAR_AWAY);
     EXPECT_EQ(Codes(1), "2Q2001 1Q2001 4Q2002 1Q2003 4Q2000");
     Must(GFocal_GetItemByDate(table, 1, Day(2001, 4), item));
     EXPECT_EQ(item, 0);
-    EXPECT_EQ(GFocal_GetItemByDate(table, 1, Day(2001, 5), item), 5607u);
-    EXPECT_EQ(GFocal_SetItemFieldText(table, 1, 0, 0, "1Q2001"), 5612u);
+    EXPECT_EQ(GFocal_GetItemByDate(table, 1, Day(2001, 5), item), ERROR_NO_SUCH_CODE);
+    EXPECT_EQ(GFocal_SetItemFieldText(table, 1, 0, 0, "1Q2001"), ERROR_CODE_TAKEN);
     Must(GFocal_DeleteItem(table, 1, 3));
     Must(GFocal_GetLastDate(table, day));
     EXPECT_EQ(day, Day(2002, 10));
@@ -580,7 +581,7 @@ TEST_F(StructureTest, DecimalsBelongToOneDimension)
     std::vector<uint8_t> decimals{2, 3, 4, 0};
     Must(GFocal_SetItemDecimalsList(table, 0, decimals));
     Must(GFocal_SetItemDecimalsList(table, 1, decimals));
-    EXPECT_EQ(GFocal_GetItemDecimals(table, 0, decimals), 5000u);
+    EXPECT_EQ(GFocal_GetItemDecimals(table, 0, decimals), ERROR_FAILED);
     Must(GFocal_DeleteItem(table, 1, 1));
     Reopen();
     Must(GFocal_SetItemDecimal(table, 1, 0, 9));

@@ -37,9 +37,9 @@ TEST_F(TableTest, NewFilesHaveTheFormOfTheirFormat)
     };
     for (const Case& each : {Case{41, "01", 195, 2}, {42, "02", 772, 2}, {52, "03", 772, 4}, {0, "04", 772, 4}}) {
         ASSERT_EQ(GFocal_CreateTable(path, table, each.format), 0u);
-        EXPECT_EQ(GFocal_CreateTable(path, table, each.format), 5585u);
+        EXPECT_EQ(GFocal_CreateTable(path, table, each.format), ERROR_TABLE_IS_OPEN);
         ASSERT_EQ(GFocal_Close(table), 0u);
-        EXPECT_EQ(GFocal_CreateTable(path, table), 5010u);
+        EXPECT_EQ(GFocal_CreateTable(path, table), ERROR_FILE_EXISTS);
         const ContainerReader reader(path);
         const auto& id = reader.Components().at({0, 0}).elements;
         EXPECT_EQ(id.substr(0, 7), std::string("RODOZ") + each.version);
@@ -77,7 +77,7 @@ TEST_F(TableTest, ComesBackAsItWasClosed)
     EXPECT_EQ(DescribeTable(table), before);
     ASSERT_EQ(GFocal_Close(table), 0u);
     EXPECT_EQ(table, GFOCAL_NO_TABLE);
-    EXPECT_EQ(GFocal_Close(table), 5589u);
+    EXPECT_EQ(GFocal_Close(table), ERROR_NO_SUCH_TABLE);
 }
 
 TEST_F(TableTest, HandlesShareOneTable)
@@ -121,15 +121,15 @@ TEST_F(TableTest, LockedTablesOpenForReading)
     ASSERT_EQ(GFocal_CreateTable(path, table), 0u);
     ASSERT_EQ(GFocal_SetLocked(table, true), 0u);
     ASSERT_EQ(GFocal_Close(table), 0u);
-    EXPECT_EQ(GFocal_Open(path, GFocal_OpenMode::WriteUnlocked, table), 5593u);
-    EXPECT_EQ(GFocal_Open(path, static_cast<GFocal_OpenMode>(3), table), 5000u);
+    EXPECT_EQ(GFocal_Open(path, GFocal_OpenMode::WriteUnlocked, table), ERROR_TABLE_NOT_WRITABLE);
+    EXPECT_EQ(GFocal_Open(path, static_cast<GFocal_OpenMode>(3), table), ERROR_FAILED);
     ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Any, table), 0u);
     EXPECT_NE(table & GFOCAL_READ_ONLY_BIT, 0);
     ASSERT_EQ(GFocal_Close(table), 0u);
     ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
     EXPECT_EQ(table & GFOCAL_READ_ONLY_BIT, 0);
     ASSERT_EQ(GFocal_Close(table), 0u);
-    EXPECT_EQ(GFocal_Open(PathOf("none"), GFocal_OpenMode::Any, table), 6242u);
+    EXPECT_EQ(GFocal_Open(PathOf("none"), GFocal_OpenMode::Any, table), ERROR_NO_SUCH_PATH);
 }
 
 // Components as other programs, older ones and accidents leave them.
@@ -216,7 +216,7 @@ TEST(TableLock, ManyReadOrOneWrites)
 TEST_F(TableTest, FormatsAreConvertedStepByStep)
 {
     ASSERT_EQ(GFocal_CreateTable(path, table, 41), 0u);
-    EXPECT_EQ(GFocal_SetTitle(table, 0, CString('t', 61)), 5595u);
+    EXPECT_EQ(GFocal_SetTitle(table, 0, CString('t', 61)), ERROR_TEXT_TOO_LONG);
     ASSERT_EQ(GFocal_SetTitle(table, 0, CString('t', 60)), 0u);
     ASSERT_EQ(GFocal_Save(table), 0u);
     int32_t format = 0;
@@ -279,13 +279,13 @@ TEST_F(TableTest, SettingsAndKeywords)
         EXPECT_EQ(text, keywords);
     }
     EXPECT_EQ(GFocal_SetKeywords(table, 0, "a,b"), 0u);
-    EXPECT_EQ(GFocal_GetKeywords(table, 0, text, 8), 5000u);
+    EXPECT_EQ(GFocal_GetKeywords(table, 0, text, 8), ERROR_FAILED);
     EXPECT_EQ(GFocal_GetKeywords(table, 0, text, 9), 0u);
-    EXPECT_EQ(GFocal_SetKeywords(table, 0, CString('x', 256)), 5595u);
+    EXPECT_EQ(GFocal_SetKeywords(table, 0, CString('x', 256)), ERROR_TEXT_TOO_LONG);
 
     bool kept = false;
     bool zeroMissing = false;
-    EXPECT_EQ(GFocal_SetMissingValueMode(table, false, true), 5000u);
+    EXPECT_EQ(GFocal_SetMissingValueMode(table, false, true), ERROR_FAILED);
     EXPECT_EQ(GFocal_SetMissingValueMode(table, true, true), 0u);
     EXPECT_EQ(GFocal_GetMissingValueMode(table, kept, zeroMissing), 0u);
     EXPECT_TRUE(kept && zeroMissing);
@@ -298,10 +298,10 @@ TEST_F(TableTest, SettingsAndKeywords)
     EXPECT_EQ(text, "a,b");
 
     int32_t day = 0;
-    EXPECT_EQ(GFocal_GetFirstDate(table, day), 5592u);
+    EXPECT_EQ(GFocal_GetFirstDate(table, day), ERROR_NO_TIME_SERIES);
     ASSERT_EQ(GFocal_AddDimension(table, "Time", 0), 0u);
     ASSERT_EQ(GFocal_SetDimensionType(table, 0, GFOCAL_TIME_SERIES_DIMENSION, 4), 0u);
-    EXPECT_EQ(GFocal_SetPeriodicity(table, 3), 6077u);
+    EXPECT_EQ(GFocal_SetPeriodicity(table, 3), ERROR_UNKNOWN_PERIODICITY);
     ASSERT_EQ(GFocal_Close(table), 0u);
 
     const std::array<std::pair<const char*, const char*>, 3> names{
@@ -310,8 +310,8 @@ TEST_F(TableTest, SettingsAndKeywords)
         EXPECT_EQ(GFocal_CheckName(given, text, 16), 0u);
         EXPECT_EQ(text, expected);
     }
-    EXPECT_EQ(GFocal_CheckName("a\tb", text, 16), 5604u);
-    EXPECT_EQ(GFocal_CheckName("seventeen letters", text, 17), 5604u);
+    EXPECT_EQ(GFocal_CheckName("a\tb", text, 16), ERROR_INVALID_CODE);
+    EXPECT_EQ(GFocal_CheckName("seventeen letters", text, 17), ERROR_INVALID_CODE);
 }
 
 TEST_F(TableTest, MovesWithItsHandles)
@@ -320,7 +320,7 @@ TEST_F(TableTest, MovesWithItsHandles)
     FillSampleTable(table);
     const std::string before = DescribeTable(table);
     WriteFile(PathOf("taken"), "x");
-    EXPECT_EQ(GFocal_RenameTable(table, PathOf("taken")), 5585u);
+    EXPECT_EQ(GFocal_RenameTable(table, PathOf("taken")), ERROR_TABLE_IS_OPEN);
     FileFault::Arm(2, FileFault::Effect::KeepFailing);
     EXPECT_NE(GFocal_RenameTable(table, PathOf("taken"), true), 0u);
     FileFault::Disarm();
@@ -435,8 +435,8 @@ TEST_F(TableTest, IsSavedAnewWhenItsFileIsGoneAndNeverOverAnother)
     std::filesystem::rename(PathOf("newer"), path);
     EXPECT_EQ(GFocal_Save(table), 0u); // nothing to save
     ASSERT_EQ(GFocal_SetTitle(table, 1, "Too late"), 0u);
-    EXPECT_EQ(GFocal_Save(table), 6480u);
-    EXPECT_EQ(GFocal_Purge(table), 6480u);
+    EXPECT_EQ(GFocal_Save(table), ERROR_FILE_WAS_REPLACED);
+    EXPECT_EQ(GFocal_Purge(table), ERROR_FILE_WAS_REPLACED);
     EXPECT_EQ(GFocal_RenameTable(table, PathOf("rescued")), 0u);
     EXPECT_EQ(GFocal_Close(table), 0u);
     EXPECT_EQ(ReadFile(path), "newer");

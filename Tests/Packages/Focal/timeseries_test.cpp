@@ -90,7 +90,7 @@ TEST_F(TimeSeriesTest, MonthsBecomeQuartersAndYears)
     const int32_t position[] = {0, 0};
     double value = 0;
     uint8_t code = 0;
-    EXPECT_EQ(GFocal_GetCellValue(table, view, position, value, code), 5000u);
+    EXPECT_EQ(GFocal_GetCellValue(table, view, position, value, code), ERROR_FAILED);
 }
 
 TEST_F(TimeSeriesTest, MissingPeriodsFollowTheRuleOfTheTable)
@@ -113,7 +113,7 @@ TEST_F(TimeSeriesTest, MissingPeriodsFollowTheRuleOfTheTable)
     EXPECT_EQ(code, 2); // the code of all that are missing
     Must(GFocal_GetCellValue(table, view, second, value, code));
     EXPECT_EQ(code, 1); // or 1 when they differ
-    EXPECT_EQ(GFocal_GetCellValue(table, view, none, value, code), 5600u);
+    EXPECT_EQ(GFocal_GetCellValue(table, view, none, value, code), ERROR_NO_SUCH_ITEM);
     view.SetConversion(GJDATE_QUARTERLY, GTscalc_CalcType_ID::Maximum);
     EXPECT_EQ(Read(), (Values{5, std::nullopt}));
 }
@@ -188,8 +188,8 @@ TEST_F(TimeSeriesTest, ALongSeriesIsReadAcrossBlocks)
     Must(GFocal_GetCellValue(table, view, first, value, code));
     EXPECT_EQ(value, (2049 / 2048.0 - 1) * 100);
     view.SetConversion(GJDATE_WEEKLY, GTscalc_CalcType_ID::Sum);
-    EXPECT_EQ(GFocal_GetCellValue(table, view, first, value, code), 5600u); // not so many weeks
-    EXPECT_EQ(GFocal_GetCellValue(table, view, std::vector<int32_t>{1, 0}, value, code), 5000u);
+    EXPECT_EQ(GFocal_GetCellValue(table, view, first, value, code), ERROR_NO_SUCH_ITEM); // not so many weeks
+    EXPECT_EQ(GFocal_GetCellValue(table, view, std::vector<int32_t>{1, 0}, value, code), ERROR_FAILED);
 }
 
 } // namespace

@@ -61,7 +61,7 @@ TEST_F(ValidateTest, TellsWhatATableHoldsAndNeeds)
     std::ifstream file(report, std::ios::binary);
     const std::string both{std::istreambuf_iterator<char>(file), {}};
     EXPECT_EQ(both, lines + "Validating /none\r\n*** Error: /none does not exist.\r\n");
-    EXPECT_EQ(GFocal_ValidateTable(std::string(244, 'x'), valid, report), 5000u);
+    EXPECT_EQ(GFocal_ValidateTable(std::string(244, 'x'), valid, report), ERROR_FAILED);
 }
 
 TEST_F(ValidateTest, NamesTheDamage)

@@ -37,7 +37,7 @@ TEST_F(FocaluTest, TheTotalComesFirstAndHoldsWhatIsNoGroup)
 
     int32_t count = 0;
     Must(GFocal_AddDimension(table, "Empty", 2));
-    EXPECT_EQ(GFocalu_AddTotalItem(table, 2), 5652u);
+    EXPECT_EQ(GFocalu_AddTotalItem(table, 2), ERROR_NO_MEMBERS);
     Must(GFocal_GetItemCount(table, 2, count));
     EXPECT_EQ(count, 0);
 }
@@ -136,7 +136,7 @@ TEST_F(FocaluTest, GroupsAreEditedAndWrittenBack)
     group.SetMembers(List{0, 2});
     Must(group.Save());
     EXPECT_EQ(group.SetKind(GFOCAL_FORMULA), 6331u);
-    EXPECT_EQ(group.SetKind(3), 5000u);
+    EXPECT_EQ(group.SetKind(3), ERROR_FAILED);
 
     GGroup_Group again;
     Must(again.Load(table, 0, 3));

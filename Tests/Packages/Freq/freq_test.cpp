@@ -32,13 +32,13 @@ struct Values : GFreq_ValueSource
 TEST(Frequencies, CountTheNumbersThatAreNamed)
 {
     GFreq_SparseFrequencies counts;
-    EXPECT_EQ(counts.Increment(3), 5007u);
+    EXPECT_EQ(counts.Increment(3), ERROR_NOT_INITIALIZED);
     Values codes({30000, 3, 3, 8191});
     ASSERT_EQ(counts.Build(codes), 0u);
     for (const uint32_t value : {3u, 30000u, 3u, 8191u, 3u})
         ASSERT_EQ(counts.Increment(value), 0u);
-    EXPECT_EQ(counts.Increment(4), 8991u);
-    EXPECT_EQ(counts.Increment(30001), 5029u);
+    EXPECT_EQ(counts.Increment(4), ERROR_CODE_IS_NO_ITEM);
+    EXPECT_EQ(counts.Increment(30001), ERROR_INDEX_OUT_OF_RANGE);
 
     std::map<uint32_t, uint32_t> found;
     const auto collect = [&](uint32_t value, uint32_t count, bool& stop) -> ErrorCode {
@@ -54,8 +54,8 @@ TEST(Frequencies, CountTheNumbersThatAreNamed)
     EXPECT_EQ(count, 0u);
 
     codes.changes = true;
-    EXPECT_EQ(counts.Build(codes), 5000u);
+    EXPECT_EQ(counts.Build(codes), ERROR_FAILED);
     Values none({});
     ASSERT_EQ(counts.Build(none), 0u);
-    EXPECT_EQ(counts.GetCount(0, count), 8991u);
+    EXPECT_EQ(counts.GetCount(0, count), ERROR_CODE_IS_NO_ITEM);
 }

@@ -223,11 +223,11 @@ TEST_F(HdocTest, ClonesHaveTheirOwnAttributesAndShareChildren)
 
 TEST_F(HdocTest, WhatCannotBeWrittenSaysWhy)
 {
-    EXPECT_EQ(body->AddText({}), 5008u);
+    EXPECT_EQ(body->AddText({}), ERROR_NULL_ARGUMENT);
     Pointer<GHdoc_Text> text = Text("a");
     Must(body->AddText(text));
     Must(text.Lock());
-    EXPECT_EQ(body->AddText(Pointer<GHdoc_Text>(text)), 5017u);
+    EXPECT_EQ(body->AddText(Pointer<GHdoc_Text>(text)), ERROR_ACCESS_DENIED);
     EXPECT_EQ(Body(5017), "");
     Must(text.UnLock());
     EXPECT_EQ(Body(), "a");
@@ -260,7 +260,7 @@ TEST_F(HdocTest, WhatCannotBeWrittenSaysWhy)
     // A stream that takes nothing.
     std::ostringstream stream;
     stream.setstate(std::ios::badbit);
-    EXPECT_EQ(GHdoc_Html().WriteDocument(stream, true, {}), 5005u);
+    EXPECT_EQ(GHdoc_Html().WriteDocument(stream, true, {}), ERROR_WRITE_FAILED);
 }
 
 } // namespace

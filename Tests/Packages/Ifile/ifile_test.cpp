@@ -89,7 +89,7 @@ TEST_F(Container, StandsInTheFileAsTheFormatSays)
     std::string head("\x04\0\x20\0\x20\0\0\0\x40\0\x08\0\x20\x02\0\0\x20\0\x0E\0\0\x10", 22);
     head.resize(992);
     EXPECT_EQ(ContainerReader(m_path).Bytes(), head);
-    EXPECT_EQ(GIfile_Create(m_path, file, false), 5010u);
+    EXPECT_EQ(GIfile_Create(m_path, file, false), ERROR_FILE_EXISTS);
 
     ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 0, ArrayOf(std::vector<int32_t>(16))), 0u);
@@ -345,7 +345,7 @@ TEST_F(Container, StaysBelowTwoGigabytes)
     ASSERT_EQ(GIfile_Open(m_path, GIFILE_UPDATE, file, false), 0u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, block(150)), 0u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 1, block(100)), 0u);
-    EXPECT_EQ(GIfile_Flush(file.get()), 5024u);
+    EXPECT_EQ(GIfile_Flush(file.get()), ERROR_DISK_FULL);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 1, {}), 0u);
     ASSERT_EQ(GIfile_Compact(file.get()), 0u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 1, block(100)), 0u);
@@ -389,7 +389,7 @@ TEST_F(Container, OlderVersionsTakeNoMarkedComponents)
     EXPECT_EQ(GIfile_SetAllowCompressed(file.get(), false), 6475u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, {}), 0u);
     EXPECT_EQ(GIfile_SetAllowCompressed(file.get(), false), 0u);
-    EXPECT_EQ(GIfile_WriteComponent(file.get(), 1, 0, marked), 5000u);
+    EXPECT_EQ(GIfile_WriteComponent(file.get(), 1, 0, marked), ERROR_FAILED);
     ASSERT_EQ(GIfile_Close(file), 0u);
     EXPECT_EQ(ContainerReader(m_path).Version(), 2);
 }
@@ -400,8 +400,8 @@ TEST_F(Container, RenamedAndCopied)
     ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 4, ArrayOf(std::vector<int16_t>{5})), 0u);
     ASSERT_EQ(GIfile_Compact(file.get(), PathOf("copy")), 0u);
-    EXPECT_EQ(GIfile_Compact(file.get(), PathOf("copy")), 5010u);
-    EXPECT_EQ(GIfile_Rename(file.get(), PathOf("copy")), 5010u);
+    EXPECT_EQ(GIfile_Compact(file.get(), PathOf("copy")), ERROR_FILE_EXISTS);
+    EXPECT_EQ(GIfile_Rename(file.get(), PathOf("copy")), ERROR_FILE_EXISTS);
     ASSERT_EQ(GIfile_Rename(file.get(), PathOf("new")), 0u);
     ASSERT_EQ(GIfile_WriteComponent(file.get(), 3, 0, ArrayOf(std::vector<int16_t>{6})), 0u);
     ASSERT_EQ(GIfile_Close(file), 0u);
@@ -411,7 +411,7 @@ TEST_F(Container, RenamedAndCopied)
     bool isContainer = false;
     EXPECT_EQ(GIfile_TestFile(PathOf("new"), isContainer), 0u);
     EXPECT_TRUE(isContainer);
-    EXPECT_EQ(GIfile_TestFile(m_path, isContainer), 6242u);
+    EXPECT_EQ(GIfile_TestFile(m_path, isContainer), ERROR_NO_SUCH_PATH);
 }
 
 TEST(ComponentArray, ReshapesAndConverts)
@@ -424,7 +424,7 @@ TEST(ComponentArray, ReshapesAndConverts)
     EXPECT_TRUE(std::ranges::equal(array.Elements<int16_t>(), std::vector<int16_t>{1, 2, 4, 5, 0, 0}));
     array.Edit<int16_t>()[0] = 9;
     EXPECT_EQ(lent.Elements<int16_t>()[0], 1);
-    EXPECT_EQ(GIfile_ReshapeArray(array, 3, 20000), 6470u);
+    EXPECT_EQ(GIfile_ReshapeArray(array, 3, 20000), ERROR_INVALID_COMPONENT);
     EXPECT_EQ(array.GetColumns(), 2);
 
     GIfile_Array numbers = ArrayOf(std::vector<double>{70000.9, -1.5, 1e300});
@@ -433,7 +433,7 @@ TEST(ComponentArray, ReshapesAndConverts)
     EXPECT_EQ(shorts.Elements<int16_t>()[0], 4464);
     ASSERT_EQ(GIfile_ConvertArray(numbers, 4), 0u);
     EXPECT_EQ(numbers.Elements<int32_t>()[1], -1);
-    EXPECT_EQ(GIfile_ConvertArray(numbers, 1), 5012u);
+    EXPECT_EQ(GIfile_ConvertArray(numbers, 1), ERROR_NOT_SUPPORTED);
     EXPECT_EQ(GIfile_AllocArray(array, 1, 1, 65496), 0u);
-    EXPECT_EQ(GIfile_AllocArray(array, 1, 1, 65497), 6470u);
+    EXPECT_EQ(GIfile_AllocArray(array, 1, 1, 65497), ERROR_INVALID_COMPONENT);
 }

@@ -8,7 +8,7 @@ TEST(ItemSet, IsWalkedInAscendingOrder)
     for (const uint32_t item : {5u, 2u, 300u, 5u})
         set.Add(item);
     EXPECT_EQ(set.Remove(4), 0u);
-    EXPECT_EQ(set.Remove(301), 5029u);
+    EXPECT_EQ(set.Remove(301), ERROR_INDEX_OUT_OF_RANGE);
     EXPECT_EQ(set.GetCount(), 3u);
     const auto walk = [&](uint32_t last) {
         std::vector<uint32_t> items;

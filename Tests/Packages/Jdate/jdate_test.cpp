@@ -61,8 +61,8 @@ TEST(Calendar, PeriodsCoverEveryDay)
     int32_t count = -1;
     EXPECT_EQ(GJdate_CountPeriods(last, first, 12, 1, count), 0u);
     EXPECT_EQ(count, 0);
-    EXPECT_EQ(GJdate_GetPeriodEnd(first, 3, 1, count), 6077u);
-    EXPECT_EQ(GJdate_GetPeriodStart(first, 3, 1, count), 5000u);
+    EXPECT_EQ(GJdate_GetPeriodEnd(first, 3, 1, count), ERROR_UNKNOWN_PERIODICITY);
+    EXPECT_EQ(GJdate_GetPeriodStart(first, 3, 1, count), ERROR_FAILED);
 }
 
 TEST_F(Languages, PeriodLabels)
@@ -115,8 +115,8 @@ TEST_F(Languages, PeriodLabelsAreReadBack)
         }
     }
     int32_t day = 0;
-    EXPECT_EQ(GJdate_ParsePeriodCode("2001/02", GLANG_ENGLISH, day), 6070u);
-    EXPECT_EQ(GJdate_ParsePeriodCode("2X2001", GLANG_ENGLISH, day), 6070u);
+    EXPECT_EQ(GJdate_ParsePeriodCode("2001/02", GLANG_ENGLISH, day), ERROR_UNKNOWN_PERIOD_LABEL);
+    EXPECT_EQ(GJdate_ParsePeriodCode("2X2001", GLANG_ENGLISH, day), ERROR_UNKNOWN_PERIOD_LABEL);
 }
 
 TEST_F(Languages, DatesByFormat)

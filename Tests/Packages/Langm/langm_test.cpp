@@ -181,7 +181,7 @@ TEST_F(Languages, TextsAreFormattedInTheLanguageAskedFor)
     EXPECT_EQ(text, "Manquant");
     EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_NEUTRAL, text), 0u);
     EXPECT_EQ(text, "Missing");
-    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, 13, text), 6430u);
+    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, 13, text), ERROR_NO_SUCH_LANGUAGE);
     EXPECT_EQ(GLangm_LoadString(4, text), 11772u);
 
     EXPECT_EQ(GLangm_SetErrorMessage(5595, 6406, "A"), 6406u);
@@ -210,7 +210,7 @@ TEST_F(Languages, NamesOfLanguages)
     EXPECT_EQ(GLang_GetIdFromName("Allemand", GLANG_FRENCH, id), 0u);
     EXPECT_EQ(id, 3);
     EXPECT_EQ(GLang_GetIdFromName("Allemand", GLANG_ENGLISH, id), 6433u);
-    EXPECT_EQ(GLang_GetCode(0, name), 6430u);
+    EXPECT_EQ(GLang_GetCode(0, name), ERROR_NO_SUCH_LANGUAGE);
 }
 
 TEST_F(Languages, BoxesTellAndAsk)
@@ -246,14 +246,14 @@ TEST(LanguageModules, WhatIsThereIsSpoken)
     Installation installation;
     GLang_ID id = 0;
     CString text;
-    EXPECT_EQ(installation.Start(), 11773u);
+    EXPECT_EQ(installation.Start(), ERROR_NO_LANGUAGE_MODULE);
     GLog_GetMessage(text);
     EXPECT_EQ(text, "Missing TRESxxx.DLL Language Resource File.");
-    EXPECT_EQ(GLangm_GetCurrentLanguage(id), 5007u);
+    EXPECT_EQ(GLangm_GetCurrentLanguage(id), ERROR_NOT_INITIALIZED);
 
     installation.Add("fra");
     ASSERT_EQ(installation.Start(), 0u);
-    EXPECT_EQ(GLangm_Initialize("TRES"), 5000u);
+    EXPECT_EQ(GLangm_Initialize("TRES"), ERROR_FAILED);
     EXPECT_EQ(GLangm_GetCurrentLanguage(id), 0u);
     EXPECT_EQ(id, GLANG_FRENCH);
     EXPECT_EQ(GLangm_SetCurrentLanguage(GLANG_ENGLISH), 11770u);

@@ -49,7 +49,7 @@ TEST(Linef, ReadsBlocksOfComments)
     GLinef_File file = Text(";one\r\n; two+ \r\n;three\r\n\r\n;four\r\nkey=1\r\n;five");
     CString text;
     CString line;
-    EXPECT_EQ(GLinef_ReadCommentText(file, 0, text), 6782u);
+    EXPECT_EQ(GLinef_ReadCommentText(file, 0, text), ERROR_NOTES_TOO_LONG);
     ASSERT_EQ(GLinef_ReadCommentText(file, 1000, text), 0u);
     EXPECT_EQ(text, "one\r\n twothree\r\nfour\r\n");
     ASSERT_TRUE(GLinef_NextLine(file, line));
@@ -78,7 +78,7 @@ TEST(Linef, FindsValues)
     EXPECT_EQ(value("One", "twice"), "1");
 
     CString found;
-    EXPECT_EQ(GLinef_GetValue(file, "One", "Key", "", found, 4), 5000u);
+    EXPECT_EQ(GLinef_GetValue(file, "One", "Key", "", found, 4), ERROR_FAILED);
     while (GLinef_NextLine(file, found)) {
     }
     EXPECT_EQ(value("Two", "key"), "none");
@@ -87,7 +87,7 @@ TEST(Linef, FindsValues)
 
     file = Text("[A]\nb=1\nthis line is no key and longer than 32 characters\nc=1\n");
     EXPECT_EQ(value("A", "b"), "1");
-    EXPECT_EQ(GLinef_GetValue(file, "A", "c", "", found), 5000u);
+    EXPECT_EQ(GLinef_GetValue(file, "A", "c", "", found), ERROR_FAILED);
 }
 
 TEST(Linef, MatchesKeysAndHeaders)

@@ -63,7 +63,7 @@ TEST(Lnfile, ReadsLongFilesAndComesBackToAnyLine)
     EXPECT_EQ(file.ReadLine(line, end), 0u);
     EXPECT_TRUE(end);
     EXPECT_EQ(file.Seek(text.size() + 1), 6801u);
-    EXPECT_EQ(file.WriteLine("x"), 5017u);
+    EXPECT_EQ(file.WriteLine("x"), ERROR_ACCESS_DENIED);
     EXPECT_EQ(file.Close(), 0u);
 
     folder.Write("long", "a\n" + std::string(1100000, 'x') + "\nb\n");
@@ -80,14 +80,14 @@ TEST(Lnfile, Writes)
 {
     TestFolder folder;
     GLnfile_LineFile file;
-    EXPECT_EQ(file.OpenRead(folder / "a"), 5026u);
-    EXPECT_EQ(file.WriteLine("x"), 5771u);
+    EXPECT_EQ(file.OpenRead(folder / "a"), ERROR_FILE_NOT_FOUND);
+    EXPECT_EQ(file.WriteLine("x"), ERROR_FILE_NOT_OPEN);
     ASSERT_EQ(file.Create(folder / "a", GLnfile_LineFile::LineEnd::Lf), 0u);
-    EXPECT_EQ(file.OpenRead(folder / "a"), 5770u);
+    EXPECT_EQ(file.OpenRead(folder / "a"), ERROR_FILE_STILL_OPEN);
     EXPECT_EQ(file.WriteLine("one"), 0u);
     EXPECT_EQ(file.Write("two"), 0u);
     EXPECT_EQ(file.Close(), 0u);
-    EXPECT_EQ(file.Create(folder / "a"), 5010u);
+    EXPECT_EQ(file.Create(folder / "a"), ERROR_FILE_EXISTS);
     {
         GLnfile_LineFile open; // not closed: written all the same
         ASSERT_EQ(open.Open(folder / "a"), 0u);

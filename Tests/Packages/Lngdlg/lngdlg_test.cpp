@@ -60,7 +60,7 @@ TEST_F(Dialogs, LanguagesChangeOnOkAndGoOnlyWhenTheUserAgrees)
         Toggle(d, "French");
         Drive::ClickItem(d, IDOK);
     });
-    EXPECT_EQ(GLngdlg_Run(settings, set), 5589u);
+    EXPECT_EQ(GLngdlg_Run(settings, set), ERROR_NO_SUCH_TABLE);
 }
 
 TEST_F(Dialogs, TheFirstLanguageIsChosenOnceAndConfirmedTwice)

@@ -48,7 +48,7 @@ size_t Lines(const std::string& text)
 TEST_F(LogTest, WritesTheChainOfAFailureOldestFirst)
 {
     EXPECT_EQ(Load(false), 0u);
-    EXPECT_EQ(Load(true), 6242u);
+    EXPECT_EQ(Load(true), ERROR_NO_SUCH_PATH);
     EXPECT_EQ(GLog_LogError(ERROR_CANCELLED), ERROR_CANCELLED);
     GLog_SetMessage("  no such file ");
     const std::string start = R"(\d{8} \d\d:\d\d:\d\d      TZV +\d+ [0-9a-f]+ )";
@@ -74,7 +74,7 @@ TEST_F(LogTest, KeepsTheFirst64Entries)
 
 TEST_F(LogTest, ExplainsSystemErrors)
 {
-    EXPECT_EQ(GLog_LogSystemError(ENOSPC), 5000u);
+    EXPECT_EQ(GLog_LogSystemError(ENOSPC), ERROR_FAILED);
     CString message;
     EXPECT_EQ(GLog_GetMessage(message), 0u);
     EXPECT_EQ(message, "No space left on device");
@@ -86,14 +86,14 @@ TEST_F(LogTest, ExplainsSystemErrors)
 TEST_F(LogTest, TurnsExceptionsIntoCodes)
 {
     const auto codeOf = [](auto thrown) { return GLog_Guard([&]() -> ErrorCode { throw thrown; }); };
-    EXPECT_EQ(codeOf(ErrorCode{5582}), 5582u);
-    EXPECT_EQ(codeOf(CMemoryException()), 5001u);
-    EXPECT_EQ(codeOf(std::bad_alloc()), 5001u);
-    EXPECT_EQ(codeOf(CNotSupportedException()), 5012u);
+    EXPECT_EQ(codeOf(ErrorCode{5582}), ERROR_TABLE_DAMAGED);
+    EXPECT_EQ(codeOf(CMemoryException()), ERROR_OUT_OF_MEMORY);
+    EXPECT_EQ(codeOf(std::bad_alloc()), ERROR_OUT_OF_MEMORY);
+    EXPECT_EQ(codeOf(CNotSupportedException()), ERROR_NOT_SUPPORTED);
     EXPECT_EQ(codeOf(CUserException()), ERROR_CANCELLED);
-    EXPECT_EQ(codeOf(CFileException(CFileException::CauseOf(ENOENT))), 5026u);
-    EXPECT_EQ(codeOf(CFileException(99)), 5000u);
-    EXPECT_EQ(codeOf(std::runtime_error("")), 5000u);
+    EXPECT_EQ(codeOf(CFileException(CFileException::CauseOf(ENOENT))), ERROR_FILE_NOT_FOUND);
+    EXPECT_EQ(codeOf(CFileException(99)), ERROR_FAILED);
+    EXPECT_EQ(codeOf(std::runtime_error("")), ERROR_FAILED);
     EXPECT_EQ(Lines(Report()), 7u); // a cancel is no failure
 }
 
@@ -101,8 +101,8 @@ TEST(Log, ChoosesWhereToWrite)
 {
     TestFolder folder;
     std::string path;
-    EXPECT_EQ(GLog_ReportEvents("TZV"), 5007u);
-    EXPECT_EQ(GLog_Initialize(CString('x', 261)), 5000u);
+    EXPECT_EQ(GLog_ReportEvents("TZV"), ERROR_NOT_INITIALIZED);
+    EXPECT_EQ(GLog_Initialize(CString('x', 261)), ERROR_FAILED);
 
     ASSERT_EQ(GLog_Initialize(""), 0u);
     EXPECT_EQ(GLog_Initialize("x"), 5009u);

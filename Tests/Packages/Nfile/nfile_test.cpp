@@ -14,16 +14,16 @@ TEST(Nfile, AnswersWithCodes)
     File file;
     File second;
     char buffer[8];
-    EXPECT_EQ(GNfile_OpenRead(folder / "none", file), 6242u);
-    EXPECT_EQ(GNfile_Close(file), 6242u);
-    EXPECT_EQ(GNfile_CreateNew(path, file), 5010u);
+    EXPECT_EQ(GNfile_OpenRead(folder / "none", file), ERROR_NO_SUCH_PATH);
+    EXPECT_EQ(GNfile_Close(file), ERROR_NO_SUCH_PATH);
+    EXPECT_EQ(GNfile_CreateNew(path, file), ERROR_FILE_EXISTS);
     EXPECT_EQ(folder.Read("a"), "old");
-    EXPECT_EQ(GNfile_CreateNew(folder / "no folder/a", file), 5002u);
+    EXPECT_EQ(GNfile_CreateNew(folder / "no folder/a", file), ERROR_CANNOT_OPEN_FILE);
 
     ASSERT_EQ(GNfile_OpenUpdate(path, file, false), 0u);
-    EXPECT_EQ(GNfile_OpenUpdate(path, second, false), 6246u); // somebody else writes it
+    EXPECT_EQ(GNfile_OpenUpdate(path, second, false), ERROR_PERMISSION_DENIED); // somebody else writes it
     EXPECT_EQ(GNfile_ReadAt(file, 99, 0, buffer), 0u);
-    EXPECT_EQ(GNfile_ReadAt(file, 1, 3, buffer), 5013u);
+    EXPECT_EQ(GNfile_ReadAt(file, 1, 3, buffer), ERROR_FILE_ENDS_EARLY);
     EXPECT_EQ(GNfile_WriteAt(file, 1, 1, "-"), 0u);
     EXPECT_EQ(GNfile_ReadAt(file, 0, 3, buffer), 0u);
     EXPECT_EQ(std::string(buffer, 3), "o-d");
@@ -37,7 +37,7 @@ TEST(Nfile, AnswersWithCodes)
     EXPECT_EQ(GNfile_CanWrite(folder / "new", can), 0u);
     EXPECT_TRUE(can);
     EXPECT_EQ(folder.Count(), 1u);
-    EXPECT_EQ(GNfile_CanUpdateExisting(folder / "new", can), 6242u);
+    EXPECT_EQ(GNfile_CanUpdateExisting(folder / "new", can), ERROR_NO_SUCH_PATH);
     ASSERT_EQ(GNfile_Create(path, file), 0u);
     EXPECT_EQ(GNfile_Close(file), 0u);
     EXPECT_EQ(folder.Read("a"), "");
@@ -53,8 +53,8 @@ TEST(Nfile, RefusesLengthsThatDoNotFit)
     ASSERT_EQ(GNfile_WriteAt(file, UINT32_MAX, 1, "x"), 0u);
     EXPECT_EQ(GNfile_GetLength(file, length), 6240u);
     ASSERT_EQ(GNfile_Close(file), 0u);
-    EXPECT_EQ(GNfile_GetSize(folder / "a", length), 5000u);
-    EXPECT_EQ(GUtil_ReadFile(folder / "a", contents), 5001u);
+    EXPECT_EQ(GNfile_GetSize(folder / "a", length), ERROR_FAILED);
+    EXPECT_EQ(GUtil_ReadFile(folder / "a", contents), ERROR_OUT_OF_MEMORY);
 }
 
 TEST(Nfile, ACopyIsWholeOrLeavesTheOldFile)
@@ -74,7 +74,7 @@ TEST(Nfile, ACopyIsWholeOrLeavesTheOldFile)
     EXPECT_EQ(folder.Read("to"), data);
     EXPECT_EQ(GNfile_CopyFile(to, to), 0u);
     EXPECT_EQ(folder.Read("to"), data);
-    EXPECT_EQ(GNfile_CopyFile(folder / "none", to), 6242u);
+    EXPECT_EQ(GNfile_CopyFile(folder / "none", to), ERROR_NO_SUCH_PATH);
     EXPECT_EQ(folder.Read("to"), data);
 }
 
@@ -93,7 +93,7 @@ TEST(Nfile, TemporaryFilesAreFreeAndPrivate)
         ASSERT_EQ(GNfile_MakeTempName(path, temporary, "1234567", "tmp"), 0u);
         ASSERT_EQ(GNfile_CreateNew(path, file), 0u);
     }
-    EXPECT_EQ(GNfile_MakeTempName(path, temporary, "1234567", "tmp"), 5000u); // all ten are taken
+    EXPECT_EQ(GNfile_MakeTempName(path, temporary, "1234567", "tmp"), ERROR_FAILED); // all ten are taken
     struct stat status = {};
     ASSERT_EQ(stat((folder / "12345670.tmp").c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0600u);

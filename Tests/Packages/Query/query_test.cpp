@@ -29,9 +29,9 @@ TEST_F(QueryTest, ConstraintsFollowTheirTables)
     EXPECT_EQ(Describe(query), "SEX: 0 2 3 4; AGE: [3,7]; \n");
     GQuery_Constraint other;
     EXPECT_EQ(other.CreateFromFile(group, "sex", codes, true), 7231u);
-    EXPECT_EQ(other.CreateFromFile(group, "N", noNumbers, true), 5636u);
-    EXPECT_EQ(other.CreateFromFile(group, "N", allMissing, true), 6810u);
-    EXPECT_EQ(other.CreateFromFile(group, "N", noExtract, true), 5634u);
+    EXPECT_EQ(other.CreateFromFile(group, "N", noNumbers, true), ERROR_NO_ITEMS);
+    EXPECT_EQ(other.CreateFromFile(group, "N", allMissing, true), ERROR_INVALID_BAND);
+    EXPECT_EQ(other.CreateFromFile(group, "N", noExtract, true), ERROR_NO_SUCH_DIMENSION);
     EXPECT_FALSE(other.IsValid());
 
     bool flag = false;
@@ -45,14 +45,14 @@ TEST_F(QueryTest, ConstraintsFollowTheirTables)
     Must(sex.DeselectCode(3));
     Must(sex.IsCodeSelected(3, flag));
     EXPECT_FALSE(flag);
-    EXPECT_EQ(sex.SelectCode(1u << 20), 5029u);
+    EXPECT_EQ(sex.SelectCode(1u << 20), ERROR_INDEX_OUT_OF_RANGE);
     EXPECT_EQ(sex.AddBand({}, id), 7230u);
     EXPECT_EQ(age.SelectCode(0), 7230u);
     Must(age.AddBand(Band(">=50"), id));
     Must(age.ContainsValue(51, flag));
     EXPECT_TRUE(flag);
     Must(age.RemoveBand(id));
-    EXPECT_EQ(age.RemoveBand(id), 5831u);
+    EXPECT_EQ(age.RemoveBand(id), ERROR_NO_SUCH_BAND);
 }
 
 TEST_F(QueryTest, GroupsKeepTheirOrder)

@@ -111,7 +111,7 @@ TEST_F(DocumentTest, BandsKeepTheirPlaceOnTheScreen)
     EXPECT_EQ(Text(0, 0) + Text(0, 1) + Text(0, 2) + Text(0, 3), "[3,9]>20=5");
     EXPECT_EQ(Describe(*query), "AGE: [3,9] =5 >20; \n");
     std::string path;
-    EXPECT_EQ(document.GetConstraintCodeTable(0, path), 5000u);
+    EXPECT_EQ(document.GetConstraintCodeTable(0, path), ERROR_FAILED);
 }
 
 TEST_F(DocumentTest, SelectedCodesAreShownAsFarAsTheWindowAsks)

@@ -35,7 +35,7 @@ TEST_F(FieldListTest, ListsFieldsAndTheCodesOfOne)
     EXPECT_EQ(Listed(all), "0SEXE 1R\xC9GION 2P 3POPULATION_TOTAL 4population_to_1 ");
     EXPECT_EQ(Listed(numeric), "2W_fr ");
     EXPECT_EQ(numeric.OpenFieldTable(0), 7293u);
-    EXPECT_EQ(all.SuggestFieldName(name), 7292u);
+    EXPECT_EQ(all.SuggestFieldName(name), ERROR_NO_OPEN_FIELD);
 
     const auto codes = [&](int32_t index) {
         std::string text;

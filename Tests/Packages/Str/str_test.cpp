@@ -73,12 +73,12 @@ TEST(Str, SplitsAndQuotesFieldsBothWays)
     }
 
     std::vector<CString> fields;
-    EXPECT_EQ(GStr_SplitFields("a,b,c", ',', fields, 2), 9345u);
+    EXPECT_EQ(GStr_SplitFields("a,b,c", ',', fields, 2), ERROR_TOO_MANY_VALUES);
     CString text = "a,b";
     EXPECT_EQ(GStr_QuoteCsvField(text, 5), 9346u);
     EXPECT_EQ(GStr_QuoteCsvField(text, 6), 0u);
     text = CString('x', 257);
-    EXPECT_EQ(GStr_QuoteIfNeeded(text, ','), 5000u);
+    EXPECT_EQ(GStr_QuoteIfNeeded(text, ','), ERROR_FAILED);
 
     // A separator at the very end starts no further element of a list.
     int32_t count = 0;
@@ -102,7 +102,7 @@ TEST(Str, WrapsAtBlanksAndPadsNumbers)
     EXPECT_EQ(wrapped, "one/ two/ six");
     ASSERT_EQ(GStr_WrapText("abcdefghij", wrapped, "/", 2, 4), 0u);
     EXPECT_EQ(wrapped, "abcd/efgh/"); // the rest is dropped
-    EXPECT_EQ(GStr_WrapText("a", wrapped, "/", 0, 4), 5000u);
+    EXPECT_EQ(GStr_WrapText("a", wrapped, "/", 0, 4), ERROR_FAILED);
 
     for (const auto& [number, length, kept] : {std::tuple(7u, 16, 14), {0u, 3, 3}, {10u, 16, 13}}) {
         CString text('x', length);
@@ -220,6 +220,6 @@ TEST(Ctrans, ConvertsBetweenTheSetsOfDosAndWindows)
     CString text = "\xE9";
     EXPECT_EQ(GCtrans_Convert(text, GCtrans_Set::Ansi, GCtrans_Set::Oem), 0u);
     EXPECT_EQ(text, "\x82");
-    EXPECT_EQ(GCtrans_Convert(text, GCtrans_Set::Ansi, static_cast<GCtrans_Set>(2)), 5012u);
+    EXPECT_EQ(GCtrans_Convert(text, GCtrans_Set::Ansi, static_cast<GCtrans_Set>(2)), ERROR_NOT_SUPPORTED);
     EXPECT_EQ(text, "\x82");
 }

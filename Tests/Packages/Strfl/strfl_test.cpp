@@ -22,7 +22,7 @@ TEST(StringFile, GivesTextsByNumberAndLanguage)
 {
     GStrfl_StringFile file;
     CString text;
-    EXPECT_EQ(file.GetString(1, 20, text), 5771u);
+    EXPECT_EQ(file.GetString(1, 20, text), ERROR_FILE_NOT_OPEN);
     ASSERT_EQ(Load(file, "; comment\n[-1]\neng=last\n\n[ 12]\nENG=a=b\nfra=\n[3]"), 0u);
     EXPECT_EQ(file.GetString(1, 12, text), 0u);
     EXPECT_EQ(text, "a=b");
@@ -33,7 +33,7 @@ TEST(StringFile, GivesTextsByNumberAndLanguage)
     EXPECT_EQ(file.GetString(1, 4, text), 6970u);
     EXPECT_EQ(file.GetString(1, -1, text), 0u);
     EXPECT_EQ(text, "last");
-    EXPECT_EQ(Load(file, "[1]"), 5770u);
+    EXPECT_EQ(Load(file, "[1]"), ERROR_FILE_STILL_OPEN);
     EXPECT_EQ(file.Close(), 0u);
 }
 

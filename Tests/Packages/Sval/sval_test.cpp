@@ -42,7 +42,7 @@ TEST(MissingValue, SymbolsAreFoundInSets)
     EXPECT_TRUE(found && index == 1);
     EXPECT_EQ(GSval_FindText(set, "X", 1, found, index), 0u);
     EXPECT_FALSE(found);
-    EXPECT_EQ(GSval_FindText(set, "x", 3, found, index), 5000u);
+    EXPECT_EQ(GSval_FindText(set, "x", 3, found, index), ERROR_FAILED);
 
     GLang_ID language = 0;
     auto value = Define("x2", "\xe9");
@@ -66,7 +66,7 @@ TEST(LanguageMap, KeepsOneTextForEachLanguage)
     EXPECT_EQ(map.SetAt(13, "a"), 0u);
     EXPECT_EQ(map.Lookup(13, text, found), 0u);
     EXPECT_FALSE(found);
-    EXPECT_EQ(map.RemoveKey(13), 9290u);
+    EXPECT_EQ(map.RemoveKey(13), ERROR_NO_SUCH_KEY);
     EXPECT_EQ(map.SetAt(2, ""), 0u);
     EXPECT_EQ(map.SetAt(0, "neutral"), 0u);
     EXPECT_EQ(map.GetCount(count), 0u);
@@ -86,7 +86,7 @@ TEST(LanguageMap, KeepsOneTextForEachLanguage)
     EXPECT_EQ(text, "!");
     EXPECT_EQ(walked, "0202");
     const auto rename = [](GLngmap_TextMap::Entry& entry, bool&) -> ErrorCode { return ++entry.first, 0; };
-    EXPECT_EQ(map.UpdateEach(rename, stopped), 9291u);
+    EXPECT_EQ(map.UpdateEach(rename, stopped), ERROR_KEY_CHANGED);
 }
 
 TEST(LanguageData, DefaultLanguageStandsIn)
@@ -113,8 +113,8 @@ TEST(LanguageData, DefaultLanguageStandsIn)
     EXPECT_EQ(data.GetText(1, GLNGDAT_AUTHOR, text), 0u);
     EXPECT_EQ(text, "all");
     EXPECT_EQ(data.GetText(1, 0, text), 6912u);
-    EXPECT_EQ(data.GetText(1, 3, text), 5000u);
-    EXPECT_EQ(data.GetText(13, 1, text), 6430u);
+    EXPECT_EQ(data.GetText(1, 3, text), ERROR_FAILED);
+    EXPECT_EQ(data.GetText(13, 1, text), ERROR_NO_SUCH_LANGUAGE);
 
     EXPECT_EQ(data.RemoveLanguage(2), 0u);
     EXPECT_EQ(data.GetTextOrDefault(1, GLNGDAT_TITLE, text), 6911u);

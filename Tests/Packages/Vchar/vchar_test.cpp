@@ -35,15 +35,15 @@ TEST(StringList, RefusesWhatDoesNotFit)
     ASSERT_EQ(GVchar_SetString(list, 3, "abc"), 0u);
     EXPECT_EQ(list.GetCount(), 2 + 2 + 2 + 2 + 5);
     EXPECT_EQ(GVchar_SetString(list, 0, std::string(256, 'x')), 9052u);
-    EXPECT_EQ(GVchar_Extend(list, 4), 5012u);
+    EXPECT_EQ(GVchar_Extend(list, 4), ERROR_NOT_SUPPORTED);
     ASSERT_EQ(GVchar_SetString(list, 1, std::string(255, 'x')), 0u);
-    EXPECT_EQ(GVchar_GetStringChecked(list, 1, text, 254), 9050u);
+    EXPECT_EQ(GVchar_GetStringChecked(list, 1, text, 254), ERROR_TEXT_TRUNCATED);
     EXPECT_EQ(text.GetLength(), 253);
     EXPECT_EQ(GVchar_GetStringChecked(list, 1, text, 255), 0u);
 
     list.EditBytes()[2 + 2 + 257 + 2] = 200; // the last length passes the end
-    EXPECT_EQ(GVchar_GetString(list, 3, text, 254, truncated), 5000u);
-    EXPECT_EQ(GVchar_SetString(list, 3, "x"), 5000u);
+    EXPECT_EQ(GVchar_GetString(list, 3, text, 254, truncated), ERROR_FAILED);
+    EXPECT_EQ(GVchar_SetString(list, 3, "x"), ERROR_FAILED);
     list.EditBytes()[1] = 0x80;
-    EXPECT_EQ(GVchar_GetString(list, 0, text, 254, truncated), 5000u);
+    EXPECT_EQ(GVchar_GetString(list, 0, text, 254, truncated), ERROR_FAILED);
 }

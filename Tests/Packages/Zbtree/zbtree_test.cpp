@@ -103,13 +103,13 @@ TEST(StringTree, KeysByValue)
     EXPECT_EQ(tree.GetKey(2, key), 0u);
     EXPECT_EQ(key, "two");
     EXPECT_EQ(tree.SetValue("second two", 3), 0u);
-    EXPECT_EQ(tree.SetValue("absent", 3), 5000u);
+    EXPECT_EQ(tree.SetValue("absent", 3), ERROR_FAILED);
     EXPECT_EQ(tree.GetKey(2, key), 6413u);
     EXPECT_EQ(tree.BuildValueIndex(), 0u);
     EXPECT_EQ(tree.GetKey(3, key), 0u);
 
     tree.Insert("far", INT32_MAX);
-    EXPECT_EQ(tree.BuildValueIndex(), 5001u);
+    EXPECT_EQ(tree.BuildValueIndex(), ERROR_OUT_OF_MEMORY);
     EXPECT_EQ(tree.GetKey(2, key), 6413u);
 }
 
@@ -117,13 +117,13 @@ TEST(StringTree, LongKeysAndFailures)
 {
     GZbtree_StringTree tree;
     const std::string longest(32766, 'x');
-    EXPECT_EQ(tree.Insert(longest + "x", 0), 5000u);
+    EXPECT_EQ(tree.Insert(longest + "x", 0), ERROR_FAILED);
     EXPECT_EQ(tree.Insert(longest, 1), 0u);
     EXPECT_EQ(tree.Insert("a", 2), 0u);
     const std::string next = longest.substr(1);
     {
         const FailingMemory failing(1);
-        EXPECT_EQ(tree.Insert(next, 3), 5001u);
+        EXPECT_EQ(tree.Insert(next, 3), ERROR_OUT_OF_MEMORY);
     }
     EXPECT_EQ(tree.Insert(next, 3), 0u);
     EXPECT_EQ(Walk(tree).size(), 3u);

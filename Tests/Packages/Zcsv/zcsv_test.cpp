@@ -91,9 +91,9 @@ TEST_F(CsvTest, WritesInAListedLanguageAndBorrowsTheSymbolsThatItLacks)
 
     std::ostringstream stream;
     list({3, 1});
-    EXPECT_EQ(csv.ExportStream(shown, filter, options, stream, nullptr), 8741u);
+    EXPECT_EQ(csv.ExportStream(shown, filter, options, stream, nullptr), ERROR_LANGUAGE_NOT_IN_TABLE);
     list({});
     EXPECT_EQ(csv.ExportStream(shown, filter, options, stream, nullptr), ERROR_INDEX_OUT_OF_RANGE);
     Must(filter.SetSelectedOptions(0));
-    EXPECT_EQ(csv.ExportStream(shown, filter, options, stream, nullptr), 9205u);
+    EXPECT_EQ(csv.ExportStream(shown, filter, options, stream, nullptr), ERROR_OPTION_NOT_SELECTED);
 }

@@ -52,15 +52,15 @@ TEST(Zhdoc, PageThatWasNotBuiltIsRefused)
 {
     GPtr_SmartPointer<GZhdoc_Document> page(0);
     std::ostringstream stream;
-    EXPECT_EQ(page->WriteDocument(stream, true, {}), 5007u);
+    EXPECT_EQ(page->WriteDocument(stream, true, {}), ERROR_NOT_INITIALIZED);
     GPtr_SmartPointer<GHdoc_Head> head;
     bool found = false;
-    EXPECT_EQ(page->GetHead(head, found), 5007u);
+    EXPECT_EQ(page->GetHead(head, found), ERROR_NOT_INITIALIZED);
     ASSERT_EQ(GZhdoc_BuildDocument(*page, {}), 0u);
     EXPECT_EQ(page->GetHead(head, found), 0u);
     EXPECT_TRUE(found && head);
     ASSERT_EQ(page->MarkUnshareable(), 0u);
-    EXPECT_EQ(GPtr_SmartPointer<GZhdoc_Document>().Assign(page), 5012u);
+    EXPECT_EQ(GPtr_SmartPointer<GZhdoc_Document>().Assign(page), ERROR_NOT_SUPPORTED);
 }
 
 TEST(Htmlu, FindsAnchorsAndWholePages)

@@ -26,7 +26,7 @@ TEST(Filters, HaveValuesWhileTheirOptionIsSelected)
 {
     int32_t value = 0;
     GZvfilt_DimDefnFilter dimensions;
-    EXPECT_EQ(dimensions.GetValue(value), 9205u);
+    EXPECT_EQ(dimensions.GetValue(value), ERROR_OPTION_NOT_SELECTED);
     EXPECT_EQ(dimensions.SetSelectedOptions(GZvfilt_DimDefnFilter::One), 9206u);
     EXPECT_EQ(dimensions.SetValue(3), 0u);
     EXPECT_EQ(dimensions.GetValue(value), 0u);
@@ -35,5 +35,5 @@ TEST(Filters, HaveValuesWhileTheirOptionIsSelected)
     GZvfilt_FootnoteFilter footnotes;
     EXPECT_EQ(footnotes.SetValue(0), 9202u);
     EXPECT_EQ(footnotes.SetValue(1), 0u);
-    EXPECT_EQ(footnotes.GetValue(value), 9205u);
+    EXPECT_EQ(footnotes.GetValue(value), ERROR_OPTION_NOT_SELECTED);
 }

@@ -235,11 +235,11 @@ TEST_F(GridTest, RectanglesWindowsAndBlocksReadTheSameCells)
 
     // The last dimension is the fastest, the decimals follow their dimension.
     const std::vector<Position> one{Position(2)}, two{Position(0), Position(3)}, all{Position(1), Position(0)};
-    EXPECT_EQ(shown.ReadCellBlock(std::vector{one, two, one, all}, cells), 5000u); // there is no third item
+    EXPECT_EQ(shown.ReadCellBlock(std::vector{one, two, one, all}, cells), ERROR_FAILED); // there is no third item
     Must(shown.ReadCellBlock(std::vector{one, two, all, one}, cells));
     EXPECT_EQ(cells.values, (std::vector<double>{2012, 2002, 2312, 2302}));
     EXPECT_EQ(cells.decimals, (std::vector<uint8_t>{1, 1, 4, 4}));
-    EXPECT_EQ(shown.ReadCellBlock(std::vector{one, two, {}, one}, cells), 5614u);
+    EXPECT_EQ(shown.ReadCellBlock(std::vector{one, two, {}, one}, cells), ERROR_TOO_MUCH_DATA);
 
     // The current cell is that of the current positions, whatever is selected; it is read and written alike.
     Must(shown.SetCurrentPosition(1, Position(2)));
@@ -260,13 +260,13 @@ TEST_F(GridTest, RectanglesWindowsAndBlocksReadTheSameCells)
 
     // Nothing is read or written where a dimension shows nothing, or for a position that is not there.
     EXPECT_EQ(shown.SetCellValueAtPositions(1, 0, std::vector{Position(0), Position(4), Position(0), Position(0)}),
-              5000u);
+              ERROR_FAILED);
     Must(shown.HideAllItems(0));
     Must(shown.ReadVisibleCells(cells, footnotes));
     EXPECT_EQ(cells.count, 0);
     EXPECT_EQ(cells.codes, (std::vector<uint8_t>{1, 1, 1, 1}));
-    EXPECT_EQ(shown.SetCurrentCellMissing(), 5000u);
-    EXPECT_EQ(shown.GetCurrentCellValue(value, code, decimals), 5000u);
+    EXPECT_EQ(shown.SetCurrentCellMissing(), ERROR_FAILED);
+    EXPECT_EQ(shown.GetCurrentCellValue(value, code, decimals), ERROR_FAILED);
 }
 
 TEST_F(ViewTest, FootnotesAreFoundByPositionAndByPlaceInTheWindow)
@@ -319,7 +319,7 @@ TEST_F(ViewTest, SelectedItemsAndTheCurrentOneStayTheSame)
     EXPECT_EQ(SelectedItems(0), (List{3, 6}));
     EXPECT_EQ(CurrentItem(0), 6);
 
-    EXPECT_EQ(shown.SelectItemByPlainCode(0, "I1", exists), 5000u); // hidden
+    EXPECT_EQ(shown.SelectItemByPlainCode(0, "I1", exists), ERROR_FAILED); // hidden
     Must(shown.SelectItemByPlainCode(0, "I2", exists));
     Must(shown.ShowAllItems(0));
     EXPECT_EQ(SelectedItems(0), (List{2, 3, 6}));
@@ -330,7 +330,7 @@ TEST_F(ViewTest, SelectedItemsAndTheCurrentOneStayTheSame)
     EXPECT_EQ(CurrentItem(0), 7); // the next one
     Must(shown.IsItemCodeShown(0, "I6", isShown));
     EXPECT_FALSE(isShown);
-    EXPECT_EQ(shown.IsItemCodeShown(0, "X", isShown), 5607u);
+    EXPECT_EQ(shown.IsItemCodeShown(0, "X", isShown), ERROR_NO_SUCH_CODE);
     Select(0, {0});
     Must(shown.InvertHidden(0));
     EXPECT_EQ(ShownItems(0), (List{2, 3, 6}));
@@ -361,7 +361,7 @@ TEST_F(ViewTest, ItemsAreAddedBesideTheCurrentOneAndDeletedWhereTheTableAllowsIt
     Must(shown.AddItemAtCurrent(0, "before", true));
     EXPECT_EQ(ShownItems(0), (List{0, 1, 5, 4, 2, 3}));
     EXPECT_EQ(CurrentItem(0), 5);
-    EXPECT_EQ(shown.AddItemAtCurrent(0, "after", true), 5000u);
+    EXPECT_EQ(shown.AddItemAtCurrent(0, "after", true), ERROR_FAILED);
     int32_t item = 0;
     Must(shown.AddItem(0, "last", item));
     EXPECT_EQ(ShownItems(0), (List{0, 1, 5, 4, 2, 3, 6}));
@@ -374,7 +374,7 @@ TEST_F(ViewTest, ItemsAreAddedBesideTheCurrentOneAndDeletedWhereTheTableAllowsIt
     // A formula needs item 2: of three items that are to go, the view keeps those that the table kept.
     Must(GFocal_SetFormula(table, 0, 6, "I2 + 1"));
     Select(0, {0, 4, 5});
-    EXPECT_EQ(shown.DeleteSelectedItems(0), 5632u);
+    EXPECT_EQ(shown.DeleteSelectedItems(0), ERROR_NEEDED_BY_FORMULA);
     List present;
     Must(GFocal_GetSortedItems(table, 0, present));
     EXPECT_EQ(present, ShownItems(0));
@@ -507,7 +507,7 @@ TEST_F(ViewTest, GroupsOpenAndCloseAroundWhatIsDoneInside)
     EXPECT_EQ(ShownItems(0), (List{6, 7}));
     Must(shown.ShowParentGroups(0, Position(0)));
     EXPECT_EQ(ShownItems(0), (List{8}));
-    EXPECT_EQ(shown.ShowParentGroups(0, Position(0)), 5608u);
+    EXPECT_EQ(shown.ShowParentGroups(0, Position(0)), ERROR_NO_GROUP);
     Must(shown.SelectCurrentGroupMembers());
     EXPECT_EQ(SelectedItems(0), (List{6, 7}));
     EXPECT_EQ(CurrentItem(0), 6);
@@ -518,7 +518,7 @@ TEST_F(ViewTest, GroupsOpenAndCloseAroundWhatIsDoneInside)
         Must(shown.ExpandGroup(0, Position(6)));
     }
     const List before = ShownItems(0);
-    EXPECT_EQ(shown.ExpandGroup(0, Position(0)), 5000u);
+    EXPECT_EQ(shown.ExpandGroup(0, Position(0)), ERROR_FAILED);
     EXPECT_EQ(ShownItems(0), before);
 }
 
@@ -536,7 +536,7 @@ TEST_F(ViewTest, RangesOfSelectedPositionsGrowAndShrink)
     EXPECT_EQ(code, "I3");
     Must(shown.SelectRange(0, Position(7), Position(1000)));
     EXPECT_EQ(positions(), (List{2, 3, 7, 8}));
-    EXPECT_EQ(shown.SelectRange(0, Position(9), Position(1000)), 5000u);
+    EXPECT_EQ(shown.SelectRange(0, Position(9), Position(1000)), ERROR_FAILED);
     Must(shown.DeselectRange(0, Position(0), Position(1000)));
     Must(GFocal_SetGroup(table, 0, 8, GFOCAL_COLLECTION, List{0}));
     Must(shown.SelectAll(0, true));
@@ -633,7 +633,7 @@ TEST_F(ViewTest, DimensionsComeAndGoWithWhatBelongsToThem)
     EXPECT_FALSE(shown.GetDecimalsDimension(dimension));
     Must(GFocal_PutCell(table, List{0, 0, 0}, 1, 0, GFOCAL_REPLACE));
     Must(GFocal_FlushCells(table));
-    EXPECT_EQ(shown.DeleteDimension(0), 5000u);
+    EXPECT_EQ(shown.DeleteDimension(0), ERROR_FAILED);
     EXPECT_EQ(shown.GetDimensionCount(), 3);
 }
 
@@ -671,8 +671,8 @@ TEST_F(ViewTest, TheDefinitionBehindATableIsToldOfItsDimensions)
     auto made = std::make_unique<Definition>();
     const Definition& definition = *made;
     Must(shown.LinkDefinition(std::move(made)));
-    EXPECT_EQ(shown.LinkDefinition(std::make_unique<Definition>()), 7012u);
-    EXPECT_EQ(shown.AddDimensionAt(GZview_Position::Layer, 0, {"Region", ""}), 5000u);
+    EXPECT_EQ(shown.LinkDefinition(std::make_unique<Definition>()), ERROR_HAS_BUILD_DEFINITION);
+    EXPECT_EQ(shown.AddDimensionAt(GZview_Position::Layer, 0, {"Region", ""}), ERROR_FAILED);
     Must(shown.AddDimensionAt(GZview_Position::Layer, 0, {"Age", ""}));
     Must(shown.SetDimensionType(2, {"Sex", "", GFOCAL_TIME_SERIES_DIMENSION, 0, GJDATE_ANNUAL}));
     Must(shown.DeleteDimension(1));
@@ -739,7 +739,7 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
     Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
     EXPECT_EQ(Values(), (std::vector<double>{66, 210}));
     EXPECT_TRUE(SelectedItems(1).empty());
-    EXPECT_EQ(shown.SetTimeSeriesTargetPeriodicity(GJDATE_WEEKLY), 5000u);
+    EXPECT_EQ(shown.SetTimeSeriesTargetPeriodicity(GJDATE_WEEKLY), ERROR_FAILED);
     CString text;
     Must(shown.GetItemCode(1, Position(1), text));
     EXPECT_EQ(text, "2001");
@@ -749,15 +749,15 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
     bool exists = false;
     Must(shown.ItemCodeExists(1, "2001", exists));
     EXPECT_TRUE(exists);
-    EXPECT_EQ(shown.ItemCodeExists(1, "Jan2001", exists), 7011u);
+    EXPECT_EQ(shown.ItemCodeExists(1, "Jan2001", exists), ERROR_OTHER_PERIODICITY);
 
     // Nothing reaches the items that have the numbers of the periods.
     const std::vector<Position> cell{Position(0), Position(1)};
-    EXPECT_EQ(shown.SetCellValueAtPositions(5, 0, cell), 5012u);
-    EXPECT_EQ(shown.SetCurrentCellMissing(), 5012u);
-    EXPECT_EQ(shown.ClearCellFootnotes(cell), 5012u);
-    EXPECT_EQ(shown.SetItemNote(1, Position(0), "note"), 5012u);
-    EXPECT_EQ(shown.DeleteItem(1, Position(0)), 5012u);
+    EXPECT_EQ(shown.SetCellValueAtPositions(5, 0, cell), ERROR_NOT_SUPPORTED);
+    EXPECT_EQ(shown.SetCurrentCellMissing(), ERROR_NOT_SUPPORTED);
+    EXPECT_EQ(shown.ClearCellFootnotes(cell), ERROR_NOT_SUPPORTED);
+    EXPECT_EQ(shown.SetItemNote(1, Position(0), "note"), ERROR_NOT_SUPPORTED);
+    EXPECT_EQ(shown.DeleteItem(1, Position(0)), ERROR_NOT_SUPPORTED);
     Must(shown.StoreItemOrder(1));
     Must(shown.SetCurrentPosition(1, Position(1)));
     Must(shown.InsertItem(FirstOf(24), FirstOf(26)));
@@ -780,7 +780,7 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
         label = "x";
         return 0;
     };
-    EXPECT_EQ(shown.RewriteItemTexts(1, GZview_ListedField(0), change), 5012u);
+    EXPECT_EQ(shown.RewriteItemTexts(1, GZview_ListedField(0), change), ERROR_NOT_SUPPORTED);
 }
 
 TEST_F(MonthsTest, ConvertedPeriodsAreSortedAndGivenDecimals)
@@ -881,7 +881,7 @@ TEST_F(ViewTest, FieldsLabelItemsInEachLanguage)
     EXPECT_TRUE(add("English", GLANG_ENGLISH));
     EXPECT_FALSE(add("French", GLANG_FRENCH));
     EXPECT_TRUE(add("Both", GLANG_NEUTRAL));
-    EXPECT_EQ(shown.SetLanguageLabelField(0, GLANG_ENGLISH, "French"), 5000u);
+    EXPECT_EQ(shown.SetLanguageLabelField(0, GLANG_ENGLISH, "French"), ERROR_FAILED);
     Must(shown.SetLanguageLabelField(0, GLANG_ENGLISH, "English"));
     Must(shown.SetLanguageLabelField(0, GLANG_FRENCH, "French"));
     Must(shown.SetItemFieldTextAt(0, GZview_NthField(1), Position(0), "one"));
@@ -892,7 +892,7 @@ TEST_F(ViewTest, FieldsLabelItemsInEachLanguage)
     Must(shown.SetItemFieldTextAt(0, GZview_NthField(3), Position(0), "1/un"));
     Must(shown.GetItemTextAt(0, GZview_NthField(2), Position(0), text));
     EXPECT_EQ(text, "1/un");
-    EXPECT_EQ(shown.GetItemTextAt(0, GZview_NthField(4), Position(0), text), 5000u);
+    EXPECT_EQ(shown.GetItemTextAt(0, GZview_NthField(4), Position(0), text), ERROR_FAILED);
 
     std::vector<GZview_Header> headers;
     Must(shown.ReadHeaders(0, std::vector{Position(0)}, headers));
@@ -969,7 +969,7 @@ TEST_F(ViewTest, TextsOfUsedItemsAreRewritten)
     Must(shown.GetItemText(0, GZview_ListedField(1), Position(3), text));
     EXPECT_EQ(text, "");
     Must(shown.SetCurrentField(0, GZview_ListedField(0)));
-    EXPECT_EQ(shown.ClearCurrentFieldValue(), 5000u);
+    EXPECT_EQ(shown.ClearCurrentFieldValue(), ERROR_FAILED);
     for (const auto& [type, set, cleared] :
          {std::tuple{GFOCAL_DOUBLE, "1.5", "0.000000"}, {GFOCAL_BOOLEAN, "1", "No"}}) {
         Must(shown.AddField(0, set, type, GLANG_NEUTRAL, false, false, visible));
