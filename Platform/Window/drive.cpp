@@ -297,6 +297,11 @@ void ExpectAllAnswered()
     choices.clear();
 }
 
+void AnswerAll(std::function<void(CDialog&)> answer, std::function<UINT(const CMenu&, CWnd&)> choose)
+{
+    TestHooks() = {[answer](CDialog& dialog) { EnterGuarded([&] { answer(dialog); }); }, std::move(choose)};
+}
+
 void Release()
 {
     TestHooks() = {};

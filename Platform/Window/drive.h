@@ -47,6 +47,8 @@ void ChooseNext(UINT command);
 CString LastMessage();
 // Fails the test when an answer was never asked for.
 void ExpectAllAnswered();
+// From now on these see to every dialog and every popup menu.
+void AnswerAll(std::function<void(CDialog& dialog)> answer, std::function<UINT(const CMenu& menu, CWnd& owner)> choose);
 // From now on a person answers.
 void Release();
 

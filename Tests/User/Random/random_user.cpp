@@ -1,0 +1,398 @@
+// A user who does anything at all, with several tables and windows of every kind: commands, clicks, drags and keys, and
+// whatever comes to mind in a dialog. Nothing may fail without an explanation, no window may show what is out of date,
+// and in the end every table is sound and holds what it held when it was closed.
+//
+//     TABVUE_SEED=7 TABVUE_STEPS=1000 build/bin/random_user      tells each step as it goes
+
+#include "Packages/Focal/structure.h"
+#include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/table_windows.h"
+#include "Tests/User/program.h"
+
+#include <map>
+#include <random>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* SAMPLES[] = {"population.qvt", "unemployment.qvt", "income.qvt", "strikes.qvx",
+                                   "strikes.qvu",    "strikes.qvu",      "phase.qvd"};
+constexpr UINT WINDOW_COMMANDS[] = {ID_DIMENSION_WINDOW, ID_CHART_WINDOW, ID_MAP_WINDOW,     ID_TABLE_SUMMARY,
+                                    ID_QUERY_WINDOW,     ID_BUILD_TABLE,  ID_TILE_VERTICALLY};
+// None of them leads out of a folder.
+constexpr const char* TEXTS[] = {"",    "0",      "1",     "2",     "3",     "7",  "12",   "100",       "-5",
+                                 "2,5", "1990",   "99999", "1e300", "A",     "B",  "Zone", "\xE9t\xE9", "a b",
+                                 "1+2", "<b>&\"", " ",     "2005",  "speed", "C1", "%s%n"};
+constexpr const char* KEYS[] = {"Up",        "Down",      "Left",       "Right",    "Home",         "End",
+                                "PgUp",      "PgDown",    "Ctrl+Home",  "Ctrl+End", "Shift+Down",   "Shift+Right",
+                                "Shift+End", "Tab",       "Shift+Tab",  "Return",   "Shift+Return", "Esc",
+                                "F2",        "Space",     "Del",        "Ins",      "Backspace",    "+",
+                                "-",         "Ctrl+Down", "Ctrl+Space", "Menu"};
+constexpr UINT BOX_TEXT = 0xFFFF;
+
+int Setting(const char* name, int usual)
+{
+    const char* const value = std::getenv(name);
+    return value ? std::atoi(value) : usual;
+}
+
+bool IsThere(const CWndPtr& window)
+{
+    return window && window->IsWindow() && window->IsWindowVisible();
+}
+
+// The title, the codes and some of the cells.
+std::string Describe(GFocal_Handle table)
+{
+    std::vector<int32_t> languages;
+    int32_t count = 0;
+    CString text;
+    GFocal_GetLanguages(table, languages);
+    const int32_t language = languages.empty() ? GLANG_NEUTRAL : languages.front();
+    GFocal_GetTitle(table, language, text);
+    GFocal_GetDimensionCount(table, count);
+    std::string all = text.Bytes();
+    std::vector<std::vector<int32_t>> items(static_cast<size_t>(count));
+    for (int32_t dimension = 0; std::vector<int32_t> & ofIt : items) {
+        GFocal_GetSortedItems(table, dimension, ofIt);
+        for (const int32_t item : ofIt)
+            if (GFocal_GetItemCode(table, dimension, language, item, text) == 0) all += " " + text.Bytes();
+        if (ofIt.empty()) return all;
+        ++dimension;
+    }
+    std::mt19937 random;
+    for (int cell = 0; cell < 300 && count > 0; ++cell) {
+        std::vector<int32_t> at;
+        for (const std::vector<int32_t>& ofIt : items)
+            at.push_back(ofIt[random() % ofIt.size()]);
+        double value = 0;
+        uint8_t missing = 0;
+        GFocal_GetCellValue(table, {}, at, value, missing);
+        all += missing ? " ?" + std::to_string(missing) : " " + std::to_string(value);
+    }
+    return all;
+}
+
+class RandomUser : public Journey
+{
+protected:
+    RandomUser()
+    {
+        const std::string samples = ::Path::ProgramFolder() + "/../samples/";
+        fs::copy(samples + "strikes", Path(""));
+        fs::copy(samples + "income.qvt", Path(""));
+        fs::current_path(Path(""));
+        setenv("PATH", Path("nothing").c_str(), 1); // no browser, no printer
+        Drive::AnswerAll([this](CDialog& dialog) { Answer(dialog); },
+                         [this](const CMenu& menu, CWnd&) { return PickCommand(menu); });
+    }
+
+    void Step()
+    {
+        const std::vector<CMDIChildWnd*> frames = Main().MDIGetChildren();
+        GTabrixView* const view = Main().GetActiveView();
+        const int what = Below(100);
+        m_dialogsLeft = 12;
+        if (!view || (what < 3 && frames.size() < 8)) {
+            GTabrixView* opened = nullptr;
+            const char* const name = Pick(SAMPLES);
+            Tell("open ", name);
+            ShowErrorCode(OpenFileIntoWindow(Path(name), opened));
+        } else if (what < 12) {
+            CMDIChildWnd& frame = *Pick(frames);
+            Tell("go to ", frame.GetWindowText().ToUtf8());
+            frame.ActivateFrame();
+        } else if (what < 14 || frames.size() > 10) {
+            Tell("close ", view->GetParentFrame()->GetWindowText().ToUtf8());
+            view->GetParentFrame()->SendMessage(WM_CLOSE);
+        } else if (what < 16) {
+            Tell("resize");
+            const int how = Below(6);
+            if (how < 3)
+                view->GetParentFrame()->ShowWindow(SW_SHOWNORMAL + how);
+            else
+                view->GetParentFrame()->MoveWindow({0, 0, 100 + Below(900), 60 + Below(600)});
+        } else if (what < 18) {
+            Tell("pause");
+            Main().SendMessage(WM_TIMER, 1);
+        } else if (what < 26) {
+            Run(Pick(WINDOW_COMMANDS));
+        } else if (what < 60) {
+            Run(PickCommand(Main().GetMenu()));
+        } else if (what < 72 && Main().GetBuildBar().IsWindowVisible()) {
+            UseBuildBar(*view);
+        } else if (what < 75) {
+            UseControl(Main().GetToolBar(), Main().GetToolBar().Item(IDC_DIMENSIONS));
+        } else if (view->IsWindowVisible()) {
+            UseWindow(*view, *Pick(frames));
+        }
+        Drive::Settle();
+    }
+
+    // What has changed is painted already: painting everything shows nothing new.
+    void ExpectUpToDate()
+    {
+        const std::vector<CMDIChildWnd*> frames = Main().MDIGetChildren();
+        if (frames.empty()) return;
+        auto& view = static_cast<GTabrixView&>(*Pick(frames)->GetActiveView());
+        EXPECT_NE(view.GetBusy(), GTabrixView::RunningCommand);
+        if (!view.IsWindowVisible()) return;
+        const CBitmap before = Drive::Picture(view);
+        view.Invalidate();
+        if (IsSamePicture(before, Drive::Picture(view))) return;
+        ADD_FAILURE() << "Out of date: window of kind " << static_cast<int>(view.GetKind());
+        if (const char* const folder = std::getenv("TABVUE_PICTURES"))
+            before.SavePng(std::string(folder) + "/before.png");
+        Picture(view, "after");
+    }
+
+    void CloseAndCheckTables()
+    {
+        std::map<std::string, std::string> held;
+        while (GTabrixView* const view = Main().GetActiveView()) {
+            GTabrixDoc& document = *view->GetDocument();
+            std::string path;
+            for (CView* const window : document.GetViews())
+                static_cast<GTabrixView*>(window)->EndCellEdit();
+            if (!document.IsTemporaryTable() && document.GetTablePath(path) == 0)
+                held[path] = Describe(document.GetTable());
+            document.SetOpenFlag(true);
+            document.OnCloseDocument();
+            Drive::Settle();
+        }
+        for (const auto& [path, description] : held) {
+            GFocal_Handle table = GFOCAL_NO_TABLE;
+            ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Read, table), 0u) << path;
+            EXPECT_EQ(Describe(table), description) << path;
+            GFocal_Close(table);
+        }
+        for (const fs::path& file : Files()) {
+            bool isTable = false, valid = false;
+            if (file.extension() != ".qvt" && file.extension() != ".qvd") continue;
+            if (GFocal_IsTableFile(file.native(), isTable) != 0 || !isTable) continue; // overwritten by an export
+            EXPECT_EQ(GFocal_ValidateTable(file.native(), valid, Path("validation")), 0u) << file;
+            EXPECT_TRUE(valid) << file << std::ifstream(Path("validation")).rdbuf();
+            fs::remove(Path("validation"));
+        }
+    }
+
+    template <class... Parts>
+    void Tell(const Parts&... parts) const
+    {
+        (std::cout << std::string(2 * m_depth, ' ') << ... << parts) << std::endl;
+    }
+
+private:
+    // ---- Chance
+    int Below(int limit) { return limit > 0 ? static_cast<int>(m_random() % static_cast<unsigned>(limit)) : 0; }
+    template <class Things>
+    std::ranges::range_value_t<Things> Pick(const Things& things)
+    {
+        return things[m_random() % std::size(things)];
+    }
+    // More often at the top and at the left, where names and headings are.
+    CPoint PointIn(const CWnd& window)
+    {
+        const CRect rect = window.GetClientRect();
+        return {Below(Below(2) ? rect.Width() : std::min(rect.Width(), 260)),
+                Below(Below(2) ? rect.Height() : std::min(rect.Height(), 120))};
+    }
+    std::vector<fs::path> Files() const
+    {
+        std::vector<fs::path> files(fs::directory_iterator(Path("")), fs::directory_iterator{});
+        std::ranges::sort(files);
+        return files;
+    }
+
+    // ---- Commands
+    static void ListCommands(const CMenu& menu, std::vector<UINT>& commands)
+    {
+        for (int at = 0; at < menu.GetItemCount(); ++at) {
+            const CMenu::Item& item = menu.GetItem(at);
+            const bool isOneOfMany = item.id > ID_DECIMALS_1 && item.id <= ID_DECIMALS_9;
+            if (item.popup)
+                ListCommands(menu.GetSubMenu(at), commands);
+            else if (item.id && item.id != ID_EXIT && !isOneOfMany && !item.grayed &&
+                     (CDialog::IsModalOpen() || Drive::Shown(Main(), item.id).m_enabled))
+                commands.push_back(item.id);
+        }
+    }
+    UINT PickCommand(const CMenu& menu)
+    {
+        std::vector<UINT> commands;
+        ListCommands(menu, commands);
+        if (commands.empty()) return 0;
+        UINT command = Pick(commands);
+        if (command == ID_CLOSE_ALL || command == ID_FILE_CLOSE) command = Pick(commands);
+        if (!(menu == Main().GetMenu())) Tell("popup ", command, " ", menu.FindItem(command)->text.ToUtf8());
+        return command;
+    }
+    void Run(UINT command)
+    {
+        Main().SendMessage(WM_INITMENU);
+        const CMenu::Item* const item = command ? Main().GetMenu().FindItem(command) : nullptr;
+        if (!item || !Drive::Shown(Main(), command).m_enabled) return;
+        const GTabrixView* const view = Main().GetActiveView();
+        Tell("command ", item->text.ToUtf8(), " in kind ", view ? static_cast<int>(view->GetKind()) : -1);
+        Drive::Choose(Main(), command);
+    }
+
+    // ---- Mouse and keys
+    void UseWindow(CWnd& window, CWnd& other)
+    {
+        const CPoint at = PointIn(window);
+        constexpr UINT HELD[] = {0, 0, 0, MK_SHIFT, MK_CONTROL, MK_RBUTTON};
+        CWnd* const focus = CWnd::GetFocus();
+        CWnd& typedIn = focus && focus->GetParent() == &window ? *focus : window;
+        const int what = Below(12);
+        if (what < 3) {
+            const UINT keys = Pick(HELD);
+            Tell("click ", at.x, ",", at.y, " with ", keys);
+            Drive::Move(window, at);
+            Drive::Click(window, at, keys);
+        } else if (what < 4) {
+            Tell("double click ", at.x, ",", at.y);
+            Drive::DoubleClick(window, at);
+        } else if (what < 7) {
+            const CPoint to = what < 6 ? PointIn(window) : window.ScreenToClient(other.ClientToScreen(PointIn(other)));
+            Tell("drag ", at.x, ",", at.y, " to ", to.x, ",", to.y);
+            Drive::Drag(window, at, to);
+        } else if (what < 8) {
+            Tell("wheel");
+            Drive::Wheel(window, at, 120 * (Below(7) - 4));
+        } else if (what < 11) {
+            const char* const key = Pick(KEYS);
+            Tell("key ", key);
+            Drive::Press(typedIn, key);
+        } else {
+            const CString text = Pick(TEXTS);
+            Tell("type ", text.ToUtf8());
+            Drive::Type(typedIn, text);
+        }
+    }
+    void UseBuildBar(CWnd& view)
+    {
+        CWnd& bar = Main().GetBuildBar();
+        if (Below(3) == 0) return Tell("in the build bar"), UseWindow(bar, view);
+        const CPoint from{40, Below(330)}, to = PointIn(view);
+        Tell("drag the field at ", from.y, " to ", to.x, ",", to.y);
+        Drive::Drag(bar, from, bar.ScreenToClient(view.ClientToScreen(to)));
+    }
+
+    // ---- Dialogs
+    static void ListControls(const CWnd& window, std::vector<CWnd*>& controls)
+    {
+        for (CWnd* const control : window.GetChildren()) {
+            const UINT id = control->GetDlgCtrlID();
+            if (!control->IsWindowVisible() || !control->IsWindowEnabled() || id == IDOK || id == IDCANCEL) continue;
+            if (dynamic_cast<CDialog*>(control))
+                ListControls(*control, controls);
+            else if (!dynamic_cast<CStatic*>(control))
+                controls.push_back(control);
+        }
+    }
+    void UseControl(CWnd& dialog, CWnd& control)
+    {
+        const UINT id = control.GetDlgCtrlID();
+        auto* const combo = dynamic_cast<CComboBox*>(&control);
+        if (!control.IsWindowEnabled()) return;
+        if (auto* const button = dynamic_cast<CButton*>(&control)) {
+            Tell("press ", button->GetWindowText().ToUtf8());
+            button->Click();
+        } else if (auto* const edit = dynamic_cast<CEdit*>(&control)) {
+            const CString text = Below(30) ? CString(Pick(TEXTS)) : CString(std::string(300, 'W'));
+            Tell("fill ", id, " with ", text.Left(20).ToUtf8());
+            const CWndPtr alive = edit->Guard();
+            edit->SetFocus();
+            edit->SetSel(0, -1);
+            Drive::Press(*edit, "Del");
+            if (IsThere(alive)) Drive::Type(*edit, text);
+        } else if (combo) {
+            if (combo->GetCount() == 0) return;
+            const CString text = combo->GetLBText(Below(combo->GetCount()));
+            Tell("choose ", text.ToUtf8(), " in ", id);
+            if (combo->FindStringExact(text) >= 0) Drive::ChooseItem(*control.GetParent(), id, text);
+        } else {
+            Tell("in ", id);
+            control.SetFocus();
+            UseWindow(control, dialog);
+        }
+        Drive::Settle();
+    }
+    void NameFile(CDialog& dialog)
+    {
+        if (CWnd* const types = dialog.GetDlgItem(IDC_FILE_TYPE); types && Below(2)) UseControl(dialog, *types);
+        const int how = Below(4);
+        const std::string name = how == 0   ? Pick(Files()).filename().native()
+                                 : how == 1 ? Pick(SAMPLES)
+                                            : "new" + std::to_string(Below(2));
+        Tell("name ", name);
+        dialog.Item(IDC_FILE_NAME).SetWindowPath(Path(name));
+    }
+    void ReadBox(const CString& text)
+    {
+        CString line = text;
+        line.Replace('\n', ' ');
+        Tell("box: ", line.ToUtf8());
+        for (const uint32_t id : {IDS_ASK_SHOW_LOG, IDS_ASK_SHOW_LOG_OF_COMMAND, IDS_COMMAND_FAILED_4005}) {
+            if (text != LoadResourceText(id)) continue;
+            std::string log;
+            GLog_ReportEvents("random");
+            GLog_GetLogFileName(log);
+            ADD_FAILURE() << "Unexplained:\n" << std::ifstream(log).rdbuf();
+        }
+    }
+    void Answer(CDialog& dialog)
+    {
+        const CWndPtr alive = dialog.Guard();
+        const CWnd* const text = dialog.GetDlgItem(BOX_TEXT);
+        const bool isBox = text && typeid(dialog) == typeid(CDialog);
+        if (isBox)
+            ReadBox(text->GetWindowText());
+        else
+            Tell("dialog ", dialog.GetWindowText().ToUtf8());
+        ++m_depth;
+        if (--m_dialogsLeft < -200) std::abort(); // the user cannot get out
+        Drive::Settle();
+        const auto goesOn = [&] { return IsThere(alive) && m_dialogsLeft > 0 && !HasFailure(); };
+        const auto press = [&](UINT id) {
+            auto* const button = IsThere(alive) ? dynamic_cast<CButton*>(dialog.GetDlgItem(id)) : nullptr;
+            if (!button || !button->IsWindowEnabled()) return;
+            Tell("press ", button->GetWindowText().ToUtf8());
+            button->Click();
+        };
+        for (int attempt = 0; attempt < 3 && goesOn(); ++attempt) {
+            if (dialog.GetDlgItem(IDC_FILE_PLACES))
+                NameFile(dialog);
+            else
+                for (int left = isBox ? 0 : Below(10); left > 0 && goesOn(); --left) {
+                    std::vector<CWnd*> controls;
+                    ListControls(dialog, controls);
+                    if (!controls.empty()) UseControl(dialog, *Pick(controls));
+                }
+            if (Below(8) == 0 || !goesOn()) break;
+            press(IDOK);
+            press(Below(3) ? IDYES : IDNO);
+        }
+        if (IsThere(alive)) Tell("cancel"), dialog.SendMessage(WM_COMMAND, IDCANCEL);
+        if (IsThere(alive)) dialog.EndDialog(IDCANCEL);
+        --m_depth;
+    }
+
+    std::mt19937 m_random{static_cast<unsigned>(Setting("TABVUE_SEED", 1))};
+    size_t m_depth = 0;
+    int m_dialogsLeft = 0; // of this step; then the user cancels what comes
+};
+
+} // namespace
+
+TEST_F(RandomUser, BreaksNothing)
+{
+    for (int step = 0; step < Setting("TABVUE_STEPS", 200) && !HasFailure(); ++step) {
+        Step();
+        ExpectUpToDate();
+    }
+    Tell("the end");
+    CloseAndCheckTables();
+}
