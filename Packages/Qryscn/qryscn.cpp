@@ -113,7 +113,7 @@ CString GQryscn_Screen::GetLabel(uint32_t id) const
 {
     CString word;
     GLangm_FormatStringInLanguage(id, m_language, word);
-    return word + ":";
+    return word + (m_language == GLANG_FRENCH ? "\xA0:" : ":");
 }
 
 void GQryscn_Screen::Write(CDC& dc, CRect rect, const CString& text, COLORREF color, unsigned alignment) const

@@ -343,17 +343,15 @@ ErrorCode GMainFrame::SetApplicationLanguage(GLang_ID language)
     GLOG_TRY(SetCaption());
     GLOG_TRY(application->SetApplicationName());
     GLOG_TRY(ForEachView(*this, [&](GTabrixView& view) -> ErrorCode {
-        if (view.GetKind() == GTabrixView_Kind::Chart) view.Invalidate(false);
         if (!view.OwnsTable()) return 0;
         bool hasLanguage = false;
         if (view.GetModel()->GetLanguage() != language) GLOG_TRY(view.GetModel()->HasLanguage(language, hasLanguage));
         return hasLanguage ? view.SetViewLanguage(language) : view.GetDocument()->UpdateTitle();
     }));
     UpdateToolbarDimensionCombo(GetActiveView());
-    m_buildBar.Refresh();
     m_toolBar.ShowToolTips();
     ShowIndicators();
-    return 0;
+    return RefreshTableWindows();
 }
 
 // The next one, in the order of the languages, whose texts are there.

@@ -56,7 +56,11 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
         GZview_Dimension& dimension = dimensions[i];
         if (CWnd* const list = dimension.ListWindow.pWindow; list && layout->wMouseMode != GTabrixView::ListSelection)
             if (dimension.nCurrentPosition >= 0 && (flags & RefreshLists || HasMoved(dimension))) {
-                GLOG_TRY(layout->pView->SetCurrentPosition(static_cast<int32_t>(i), dimension.nCurrentPosition));
+                const auto number = static_cast<int32_t>(i);
+                if (HasMoved(dimension)) // else the grid stays where the user has scrolled it
+                    GLOG_TRY(layout->pView->SetCurrentPosition(number, dimension.nCurrentPosition));
+                else
+                    SetLayoutCurrentPosition(*layout, number, dimension.nCurrentPosition);
                 list->Invalidate(false);
             }
         dimension.nCurrentItem = dimension.GetCurrentItem();

@@ -94,6 +94,7 @@ ErrorCode GTrans_Grid::Open(const GZview_View& view, GLang_ID language)
     GLOG_TRY(ReadDimensions(view, GZview_Position::Layer, language, m_layers));
     Nest(m_rows);
     Nest(m_columns);
+    if (view.GetDimensionCount() == 0) m_rows.front().labels.clear();
     for (GTrans_Dimension& layer : m_layers) {
         if (!layer.labels.empty()) continue;
         layer.labels.emplace_back();

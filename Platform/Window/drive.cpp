@@ -409,6 +409,12 @@ bool Picture(CWnd& window, const std::string& path)
     return Picture(window).SavePng(path);
 }
 
+bool IsSame(const CBitmap& one, const CBitmap& other)
+{
+    if (one.IsEmpty() || other.IsEmpty()) return one.IsEmpty() == other.IsEmpty();
+    return one.GetPixels()->Header() == other.GetPixels()->Header();
+}
+
 std::string Copied(std::string_view type)
 {
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();

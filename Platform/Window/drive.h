@@ -65,6 +65,7 @@ COLORREF Pixel(CWnd& window, CPoint point);
 // The window with all that is in it, as a PNG.
 bool Picture(CWnd& window, const std::string& path);
 CBitmap Picture(CWnd& window);
+bool IsSame(const CBitmap& one, const CBitmap& other);
 
 // Before the toolkit starts; drive.h does it.
 bool Prepare(std::function<void(const std::string&)> fail);

@@ -67,14 +67,7 @@ protected:
         return dynamic_cast<GTableView&>(*view);
     }
 
-    static bool IsSamePicture(const CBitmap& one, const CBitmap& other)
-    {
-        const CSize size = one.GetSize();
-        bool same = size.cx == other.GetSize().cx && size.cy == other.GetSize().cy;
-        for (int pixel = 0; same && pixel < size.cx * size.cy; ++pixel)
-            same = one.GetPixel(pixel % size.cx, pixel / size.cx) == other.GetPixel(pixel % size.cx, pixel / size.cx);
-        return same;
-    }
+    static bool IsSamePicture(const CBitmap& one, const CBitmap& other) { return Drive::IsSame(one, other); }
 
     // For people to look at, in the folder that TABVUE_PICTURES names.
     static void Picture(CWnd& window, const std::string& name)

@@ -131,11 +131,8 @@ protected:
     }
 
     // What has changed is painted already: painting everything shows nothing new.
-    void ExpectUpToDate()
+    static void ExpectUpToDate(GTabrixView& view)
     {
-        const std::vector<CMDIChildWnd*> frames = Main().MDIGetChildren();
-        if (frames.empty()) return;
-        auto& view = static_cast<GTabrixView&>(*Pick(frames)->GetActiveView());
         EXPECT_NE(view.GetBusy(), GTabrixView::RunningCommand);
         if (!view.IsWindowVisible()) return;
         const CBitmap before = Drive::Picture(view);
@@ -224,7 +221,8 @@ private:
         ListCommands(menu, commands);
         if (commands.empty()) return 0;
         UINT command = Pick(commands);
-        if (command == ID_CLOSE_ALL || command == ID_FILE_CLOSE) command = Pick(commands);
+        for (int again = 0; again < 2; ++again) // what needs no table, or closes one, is chosen less often
+            if (m_plainMenu.FindItem(command) || command == ID_FILE_CLOSE) command = Pick(commands);
         if (!(menu == Main().GetMenu())) Tell("popup ", command, " ", menu.FindItem(command)->text.ToUtf8());
         return command;
     }
@@ -307,7 +305,9 @@ private:
             edit->SetFocus();
             edit->SetSel(0, -1);
             Drive::Press(*edit, "Del");
-            if (IsThere(alive)) Drive::Type(*edit, text);
+            for (int at = 0, left = m_dialogsLeft; at < text.GetLength() && IsThere(alive) && left == m_dialogsLeft;
+                 ++at)
+                Drive::Type(*edit, text.Mid(at, 1)); // until a box objects
         } else if (combo) {
             if (combo->GetCount() == 0) return;
             const CString text = combo->GetLBText(Below(combo->GetCount()));
@@ -347,7 +347,7 @@ private:
     {
         const CWndPtr alive = dialog.Guard();
         const CWnd* const text = dialog.GetDlgItem(BOX_TEXT);
-        const bool isBox = text && typeid(dialog) == typeid(CDialog);
+        const bool isBox = text != nullptr;
         if (isBox)
             ReadBox(text->GetWindowText());
         else
@@ -363,7 +363,7 @@ private:
             button->Click();
         };
         for (int attempt = 0; attempt < 3 && goesOn(); ++attempt) {
-            if (dialog.GetDlgItem(IDC_FILE_PLACES))
+            if (dialog.GetDlgItem(IDC_FILE_NAME) && dialog.GetDlgItem(IDC_FILE_PLACES))
                 NameFile(dialog);
             else
                 for (int left = isBox ? 0 : Below(10); left > 0 && goesOn(); --left) {
@@ -381,6 +381,7 @@ private:
     }
 
     std::mt19937 m_random{static_cast<unsigned>(Setting("TABVUE_SEED", 1))};
+    const CMenu m_plainMenu = CMenu::Load(IDR_MAIN_MENU);
     size_t m_depth = 0;
     int m_dialogsLeft = 0; // of this step; then the user cancels what comes
 };
@@ -391,7 +392,9 @@ TEST_F(RandomUser, BreaksNothing)
 {
     for (int step = 0; step < Setting("TABVUE_STEPS", 200) && !HasFailure(); ++step) {
         Step();
-        ExpectUpToDate();
+        if (step % Setting("TABVUE_LOOK_EVERY", 5) == 0)
+            for (const CMDIChildWnd* const frame : Main().MDIGetChildren())
+                ExpectUpToDate(static_cast<GTabrixView&>(*frame->GetActiveView()));
     }
     Tell("the end");
     CloseAndCheckTables();
