@@ -84,9 +84,9 @@ ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
         if (code) {
             GLangm_ShowStringWithText(IDS_CANNOT_OPEN_FILE, Path::Shown(path), code);
             GLog_ClearErrors();
-        } else if (isBuildJob && frame) {
+        } else if (isBuildJob) {
             hasBuildJob = true;
-            frame->PostMessage(WM_COMMAND, ID_BUILD_TABLE); // builds the table
+            view->PostMessage(WM_COMMAND, ID_BUILD_TABLE); // another table may be in front by then
         }
         if (std::exchange(isFirst, false) && frame) {
             frame->SendMessage(WM_COMMAND, ID_TILE_VERTICALLY);

@@ -5,6 +5,8 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Ldqvu/ldqvu.h"
 #include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/dimension_view.h"
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/messages.h"
@@ -176,6 +178,36 @@ ErrorCode GTabrixDoc::UpdateTitle()
     GLOG_TRY(BuildTitle(title));
     SetTitle(title);
     return 0;
+}
+
+static CString NameWindow(const GTabrixView& window)
+{
+    CString name;
+    if (const auto* const list = dynamic_cast<const GDimview*>(&window))
+        if (window.GetModel() && list->GetDimension() >= 0 &&
+            window.GetModel()->GetDimensionName(list->GetDimension(), name) == 0 && !name.IsEmpty())
+            return name;
+    name = LoadResourceText(GTabrixApp::Get()->GetTemplate(window.GetKind()).GetResourceId());
+    name = name.Mid(name.Find('\n') + 1); // its second line
+    return name.Left(name.Find('\n'));
+}
+
+void GTabrixDoc::SetTitle(const CString& title)
+{
+    if (title != GetTitle()) CDocument::SetTitle(title);
+    std::vector<CString> names;
+    for (const CView* const view : GetViews()) {
+        CFrameWnd* const frame = view->GetParentFrame();
+        if (!frame) continue;
+        if (view == GetViews().front()) {
+            frame->SetWindowText(title);
+            continue;
+        }
+        CString name = names.emplace_back(NameWindow(static_cast<const GTabrixView&>(*view)));
+        if (const auto count = std::ranges::count(names, name); count > 1)
+            name += CString::Formatted(" %d", static_cast<int>(count));
+        frame->SetWindowText(name + " \x96 " + title);
+    }
 }
 
 CMenu GTabrixDoc::GetDefaultMenu()

@@ -30,6 +30,8 @@ public:
     // Asks the first window. When the table could not be saved the user may close it all the same.
     bool SaveModified() override;
     CMenu GetDefaultMenu() override;
+    // Further windows say what they are: "Chart 2 – Population".
+    void SetTitle(const CString& title) override;
 
     // The engine's handle of the table, for the first window to attach.
     GFocal_Handle GetTableHandle() const { return m_hTable; }

@@ -219,7 +219,7 @@ ErrorCode Find(GTabrixView& view)
     if (!HasItems(model, dimension)) return MessageBeep(MB_ICONHAND), ERROR_CANCELLED;
     FindSettings settings = view.GetDocument()->m_Find;
     settings.field = FindSettings::Cells;
-    if (view.GetKind() == GTabrixView_Kind::Dimension)
+    if (view.GetKind() == GTabrixView_Kind::Dimension || !IsOrdinaryTable(model, dimension)) // which has no cells
         settings.field = model.GetLayout().Dimension(dimension).nCurrentField;
     GLOG_TRY(GFocalu_GetDimensionNameFirstLanguage(model.GetTable(), dimension, settings.dimension));
     GLOG_TRY(RunFindDialog(model, settings, &view));

@@ -223,3 +223,24 @@ TEST_F(TheProgram, ReadsItsCommandLine)
         EXPECT_EQ(Drive::LastMessage(), message);
     }
 }
+
+TEST_F(TheProgram, NamesEachWindowOfATable)
+{
+    const CString title = Open("population.qvt").GetDocument()->GetTitle();
+    const auto open = [](UINT command) {
+        Drive::Choose(Main(), command);
+        return Main().MDIGetActive()->GetWindowText();
+    };
+    EXPECT_EQ(open(ID_CHART_WINDOW), "Chart \x96 " + title);
+    EXPECT_EQ(open(ID_CHART_WINDOW), "Chart 2 \x96 " + title);
+    EXPECT_EQ(open(ID_DIMENSION_WINDOW), "Age \x96 " + title);
+    EXPECT_EQ(Main().MDIGetChildren().back()->GetWindowText(), title);
+}
+
+TEST_F(TheProgram, BuildsTheJobOfItsCommandLineBehindAnotherTable)
+{
+    std::filesystem::copy(::Path::ProgramFolder() + "/../samples/strikes", Path(""));
+    StartAgain(Path(""), {"strikes.qvu", "population.qvt"});
+    ASSERT_TRUE(Drive::WaitFor([] { return Windows() == 3; }));
+    Drive::AnswerNext(IDNO); // what was built is not saved
+}

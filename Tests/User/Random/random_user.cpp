@@ -83,6 +83,7 @@ protected:
         fs::copy(samples + "strikes", Path(""));
         fs::copy(samples + "income.qvt", Path(""));
         fs::current_path(Path(""));
+        Main().MoveWindow({0, 0, 860, 560});        // most of the time goes into painting
         setenv("PATH", Path("nothing").c_str(), 1); // no browser, no printer
         Drive::AnswerAll([this](CDialog& dialog) { Answer(dialog); },
                          [this](const CMenu& menu, CWnd&) { return PickCommand(menu); });
@@ -94,6 +95,7 @@ protected:
         GTabrixView* const view = Main().GetActiveView();
         const int what = Below(100);
         m_dialogsLeft = 12;
+        GLog_ClearErrors();
         if (!view || (what < 3 && frames.size() < 8)) {
             GTabrixView* opened = nullptr;
             const char* const name = Pick(SAMPLES);
@@ -112,7 +114,7 @@ protected:
             if (how < 3)
                 view->GetParentFrame()->ShowWindow(SW_SHOWNORMAL + how);
             else
-                view->GetParentFrame()->MoveWindow({0, 0, 100 + Below(900), 60 + Below(600)});
+                view->GetParentFrame()->MoveWindow({0, 0, 100 + Below(700), 60 + Below(400)});
         } else if (what < 18) {
             Tell("pause");
             Main().SendMessage(WM_TIMER, 1);
