@@ -108,7 +108,7 @@ ErrorCode PFildlg_Dialog::FillTypes()
     types.SetCurSel(m_asked.m_filter);
     m_pattern = entries.empty() ? "*" : entries[static_cast<size_t>(m_asked.m_filter)].pattern;
     bool isPattern = false;
-    GLOG_TRY(GFnutil_HasWildcards(m_asked.m_name, isPattern));
+    if (GFnutil_HasWildcards(m_asked.m_name, isPattern) != 0) m_asked.m_name.clear(); // too long for a file
     if (isPattern) m_pattern = m_asked.m_name;
     return 0;
 }

@@ -99,8 +99,10 @@ ErrorCode GTabrixView::BecomeActive()
     GLOG_TRY(RefreshTableWindow(this, RefreshGrid));
     GZview_Layout& layout = m_pModel->GetLayout();
     for (int32_t dimension = 0; dimension < m_pModel->GetDimensionCount(); ++dimension)
-        if (layout.Dimension(dimension).ListWindow.pWindow)
+        if (CWnd* const list = layout.Dimension(dimension).ListWindow.pWindow) {
             SetLayoutCurrentPosition(layout, dimension, layout.Dimension(dimension).nCurrentPosition);
+            list->Invalidate(false); // it may have scrolled
+        }
     return 0;
 }
 
@@ -111,6 +113,7 @@ bool GTabrixView::BeginCommand()
         return true;
     }
     m_nBusy = RunningCommand;
+    GLog_ClearErrors(); // the log is short: failures that are over would leave no room for this command's
     return false;
 }
 

@@ -1,5 +1,6 @@
 #include "Packages/Fildlg/fildlg.h"
 #include "Packages/Ldcsv/ldcsv.h"
+#include "Packages/Tabrix/messages.h"
 #include "Packages/Tabrix/table_commands.h"
 #include "Resources/resource.h"
 
@@ -20,5 +21,5 @@ ErrorCode ImportItems(GTabrixView& window)
     const ErrorCode loaded = GLdcsv_LoadItemAttributes(view.GetTable(), dimension, path);
     GLOG_TRY(view.ReloadItems(dimension)); // the rows before a failure stay
     GLOG_TRY(view.ReloadFields(dimension));
-    return loaded;
+    return ExplainError(loaded, IDS_ITEMS_NOT_IMPORTED);
 }

@@ -121,13 +121,18 @@ void ShowFileError(const std::string& path, ErrorCode code)
     GLog_ClearErrors();
 }
 
-ErrorCode AsReadError(ErrorCode code)
+ErrorCode ExplainError(ErrorCode code, uint32_t message)
 {
     if (IsSettled(code)) return code;
     CString text;
     GLOG_TRY(TakeMessage(code, text));
-    GLOG_TRY(GLog_SetMessage(text.IsEmpty() ? LoadResourceText(IDS_FILE_IS_DAMAGED) : text));
+    GLOG_TRY(GLog_SetMessage(text.IsEmpty() ? LoadResourceText(message) : text));
     return code;
+}
+
+ErrorCode AsReadError(ErrorCode code)
+{
+    return ExplainError(code, IDS_FILE_IS_DAMAGED);
 }
 
 ErrorCode ReportError(ErrorCode code)

@@ -178,15 +178,17 @@ void DoubleClick(CWnd& window, CPoint point)
     Settle();
 }
 
-void Drag(CWnd& window, CPoint from, CPoint to, UINT keys)
+void Drag(CWnd& window, CPoint from, CPoint to, UINT keys, const std::function<void()>& halfway)
 {
     const CWndPtr alive = window.Guard();
     SendMouse(window, QEvent::MouseButtonPress, from, Button(keys), Button(keys), keys);
     constexpr int Steps = 4;
-    for (int i = 1; i <= Steps && alive && alive->IsWindow(); ++i)
+    for (int i = 1; i <= Steps && alive && alive->IsWindow(); ++i) {
         SendMouse(window, QEvent::MouseMove,
                   {from.x + (to.x - from.x) * i / Steps, from.y + (to.y - from.y) * i / Steps}, Qt::NoButton,
                   Button(keys), keys);
+        if (halfway && i == Steps / 2) halfway();
+    }
     if (alive && alive->IsWindow()) SendMouse(window, QEvent::MouseButtonRelease, to, Button(keys), {}, keys);
     Settle();
 }

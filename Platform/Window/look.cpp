@@ -81,8 +81,35 @@ public:
         if (element != PE_FrameWindow) return QProxyStyle::drawPrimitive(element, option, painter, widget);
         const QColor window = option->palette.color(QPalette::Active, QPalette::Window);
         painter->fillRect(option->rect, window);
-        painter->setPen(Mixed(window, option->palette.color(QPalette::Active, QPalette::WindowText), 0.25));
+        painter->setPen(Mixed(window, option->palette.color(QPalette::Active, QPalette::WindowText), 0.4));
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+    }
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override
+    {
+        const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        if (element != CE_MenuItem || !item || item->menuItemType != QStyleOptionMenuItem::Separator)
+            return QProxyStyle::drawControl(element, option, painter, widget);
+        const QRect& rect = item->rect; // the toolkit's line cannot be seen on a dark ground
+        painter->fillRect(rect.left() + 6, rect.center().y(), rect.width() - 12, 1,
+                          Mixed(item->palette.color(QPalette::Active, QPalette::Base),
+                                item->palette.color(QPalette::Active, QPalette::Text), 0.2));
+    }
+    // Disabled texts and pictures fade into their ground, be it light or dark.
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* data) const override
+    {
+        return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, data);
+    }
+    QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& picture, const QStyleOption* option) const override
+    {
+        if (mode != QIcon::Disabled) return QProxyStyle::generatedIconPixmap(mode, picture, option);
+        QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
+        for (int y = 0; y < image.height(); ++y)
+            for (QRgb& pixel :
+                 std::span(reinterpret_cast<QRgb*>(image.scanLine(y)), static_cast<size_t>(image.width())))
+                pixel = qRgba(qGray(pixel), qGray(pixel), qGray(pixel), qAlpha(pixel) * 2 / 5);
+        return QPixmap::fromImage(image);
     }
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
                            const QWidget* widget) const override

@@ -29,6 +29,8 @@ constexpr const char* KEYS[] = {"Up",        "Down",      "Left",       "Right",
                                 "Shift+End", "Tab",       "Shift+Tab",  "Return",   "Shift+Return", "Esc",
                                 "F2",        "Space",     "Del",        "Ins",      "Backspace",    "+",
                                 "-",         "Ctrl+Down", "Ctrl+Space", "Menu"};
+constexpr const char* SHORTCUTS[] = {"Ctrl+W", "Ctrl+H", "Ctrl+K",      "Ctrl+L",   "Ctrl+B", "Ctrl+M", "Ctrl+V",
+                                     "Ctrl+D", "Ctrl+A", "Ctrl+PgDown", "Ctrl+Tab", "F5",     "F9"};
 constexpr UINT BOX_TEXT = 0xFFFF;
 
 int Setting(const char* name, int usual)
@@ -136,7 +138,7 @@ protected:
     static void ExpectUpToDate(GTabrixView& view)
     {
         EXPECT_NE(view.GetBusy(), GTabrixView::RunningCommand);
-        if (!view.IsWindowVisible()) return;
+        if (!view.IsWindowVisible() || dynamic_cast<CEdit*>(CWnd::GetFocus())) return; // whose caret blinks
         const CBitmap before = Drive::Picture(view);
         view.Invalidate();
         if (IsSamePicture(before, Drive::Picture(view))) return;
@@ -239,6 +241,17 @@ private:
     }
 
     // ---- Mouse and keys
+    // Now and then with a key on the way.
+    void Drag(CWnd& window, CPoint from, CPoint to)
+    {
+        Drive::Drag(window, from, to, Below(6) ? 0 : MK_CONTROL, [&] {
+            CWnd* const focus = CWnd::GetFocus();
+            if (!focus || Below(4)) return;
+            const char* const key = Below(2) ? Pick(KEYS) : Pick(SHORTCUTS);
+            Tell("  meanwhile ", key);
+            Drive::Press(*focus, key);
+        });
+    }
     void UseWindow(CWnd& window, CWnd& other)
     {
         const CPoint at = PointIn(window);
@@ -257,7 +270,7 @@ private:
         } else if (what < 7) {
             const CPoint to = what < 6 ? PointIn(window) : window.ScreenToClient(other.ClientToScreen(PointIn(other)));
             Tell("drag ", at.x, ",", at.y, " to ", to.x, ",", to.y);
-            Drive::Drag(window, at, to);
+            Drag(window, at, to);
         } else if (what < 8) {
             Tell("wheel");
             Drive::Wheel(window, at, 120 * (Below(7) - 4));
@@ -275,9 +288,10 @@ private:
     {
         CWnd& bar = Main().GetBuildBar();
         if (Below(3) == 0) return Tell("in the build bar"), UseWindow(bar, view);
-        const CPoint from{40, Below(330)}, to = PointIn(view);
+        const CPoint places[] = {{2, 200}, {400, 22}, PointIn(view)}; // for rows and columns
+        const CPoint from{40, Below(330)}, to = Pick(places);
         Tell("drag the field at ", from.y, " to ", to.x, ",", to.y);
-        Drive::Drag(bar, from, bar.ScreenToClient(view.ClientToScreen(to)));
+        Drag(bar, from, bar.ScreenToClient(view.ClientToScreen(to)));
     }
 
     // ---- Dialogs
@@ -286,6 +300,7 @@ private:
         for (CWnd* const control : window.GetChildren()) {
             const UINT id = control->GetDlgCtrlID();
             if (!control->IsWindowVisible() || !control->IsWindowEnabled() || id == IDOK || id == IDCANCEL) continue;
+            if (control->GetWindowText() == LoadResourceText(IDS_HELP_BUTTON)) continue;
             if (dynamic_cast<CDialog*>(control))
                 ListControls(*control, controls);
             else if (!dynamic_cast<CStatic*>(control))
