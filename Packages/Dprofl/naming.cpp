@@ -4,7 +4,6 @@
 #include "Packages/Fildlg/fildlg.h"
 #include "Packages/Focal/structure.h"
 #include "Packages/Log/log.h"
-#include "Packages/Str/str.h"
 #include "Resources/resource.h"
 
 // The two dialogs that name a new profile: one for the items of a view, one for a list of codes.
@@ -47,7 +46,6 @@ private:
 
     ErrorCode DoInitDialog(bool&) override
     {
-        GStr_DoubleAmpersands(m_dimensionName);
         CWnd& heading = Item(IDC_PROFILE_DIMENSION);
         heading.SetWindowText(heading.GetWindowText() + m_dimensionName);
         Item(IDC_PROFILE_SAVE_GROUPS).EnableWindow(m_hasDefinitions);

@@ -24,7 +24,6 @@ protected:
     {
         CString dimension, text;
         GLOG_TRY(m_view.GetDimensionName(m_wanted.dimension, dimension));
-        GStr_DoubleAmpersands(dimension);
         GLOG_TRY(GLangm_FormatString(IDS_DISTRIBUTION_OVER, text, dimension));
         Item(IDC_DISTRIBUTION_OVER).SetWindowText(text);
         Item<CButton>(IDC_DISTRIBUTION_VALUES).SetCheck(m_wanted.keepValues);

@@ -131,6 +131,9 @@ static void JoinRadioButtons(QObject* owner, const std::vector<std::pair<QRadioB
     }
 }
 
+// The style of a text in which "&" is a letter like any other.
+static constexpr uint32_t NoPrefix = 0x80;
+
 // An access key of a text moves to the control behind it.
 static void GiveAccessKeys(const std::vector<QWidget*>& widgets)
 {
@@ -161,6 +164,7 @@ static bool BuildControls(CDialog& dialog, const Resource::Dialog& source, UINT&
     const CDialogUnits units(source.pointSize);
     std::vector<std::pair<QRadioButton*, bool>> radios;
     std::vector<QWidget*> widgets;
+    QWidget* before = nullptr;
     for (const Resource::Control& control : source.controls) {
         auto object = MakeControlObject(control.windowClass, control.style);
         const CRect rect{units.X(control.x), units.Y(control.y), units.X(control.x + control.width),
@@ -175,8 +179,9 @@ static bool BuildControls(CDialog& dialog, const Resource::Dialog& source, UINT&
             defaultButton = control.id;
         }
         radios.emplace_back(qobject_cast<QRadioButton*>(widget), control.style & WS_GROUP);
-        if (!widgets.empty()) QWidget::setTabOrder(widgets.back(), widget);
-        widgets.push_back(widget);
+        if (before) QWidget::setTabOrder(before, widget);
+        before = widget;
+        if (!(qobject_cast<QLabel*>(widget) && control.style & NoPrefix)) widgets.push_back(widget);
         dialog.GetImpl()->controls.push_back(std::move(object));
     }
     JoinRadioButtons(dialog.GetImpl()->client, radios);
@@ -627,7 +632,6 @@ int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT fl
         control.text = words;
         box.controls.push_back(std::move(control));
     };
-    constexpr uint32_t NoPrefix = 0x80;
     if (icon) add("STATIC", IconId, NoPrefix, {14, 14, 14 + 34, 14 + 34}, {});
     const int top = icon && textHeight < 36 ? 16 + (34 - textHeight) / 2 : 16;
     add(scrolls ? "EDIT" : "STATIC", TextId,

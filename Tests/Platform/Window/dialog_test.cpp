@@ -97,8 +97,8 @@ TEST_F(DialogTest, BoxesAnswerTheirButtons)
                  {MB_OK | MB_ICONHAND, [](CDialog& d) { Drive::Press(d, "Esc"); }, IDOK}};
     for (const auto& c : cases) {
         Drive::AnswerNext(c.answer);
-        EXPECT_EQ(MessageBox(nullptr, "Really & <b>truly</b>?", {}, c.flags), c.expected);
-        EXPECT_EQ(Drive::LastMessage(), "Really & <b>truly</b>?");
+        EXPECT_EQ(MessageBox(nullptr, "Really && <b>truly</b>?", {}, c.flags), c.expected);
+        EXPECT_EQ(Drive::LastMessage(), "Really && <b>truly</b>?");
     }
 }
 
