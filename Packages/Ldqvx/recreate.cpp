@@ -9,6 +9,7 @@
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Str/str.h"
 #include "Platform/Base/path.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 #include <optional>
@@ -85,7 +86,8 @@ ErrorCode VerifyFields(GBlddef_Definition& definition)
         GBlddef_SourceField* field = nullptr;
         bool keep = false;
         GLOG_TRY(definition.GetSourceField(index, field));
-        GLOG_TRY(VerifyField(definition, *field, keep));
+        if (const ErrorCode code = VerifyField(definition, *field, keep)) // or the extract would be blamed
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_TABLE_NOT_READ, code, Path::Shown(field->codeFile)));
         if (!keep) GLOG_TRY(definition.RemoveField({GBlddef_FieldKind::Source, index}));
     }
     return 0;

@@ -143,7 +143,7 @@ ErrorCode RunExtension(const std::string& path, const CString& userData, const C
         GLOG_TRY(Call<decltype(SetDimensionItem)>(library, "SetDimensionItem", item.dimension.ToUtf8().c_str(),
                                                   item.code.ToUtf8().c_str(), item.label.ToUtf8().c_str()));
     const ErrorCode code = Call<decltype(Run)>(library, "Run");
-    if (code != 1) return code;
+    if (code != 1 || !library.Find<decltype(SetUserData)>("SetUserData")) return code;
     if (userData.IsEmpty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_EXTENSION_WITHOUT_PROGRAM, 7950));
     return GLOG_FAIL(GLangm_SetErrorMessage(IDS_EXTENSION_NOT_RUN, code, Path::Shown(userData)));
 }

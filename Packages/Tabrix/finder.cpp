@@ -173,6 +173,11 @@ ErrorCode GFinderDialog::DoInitDialog(bool& focusSet)
 void GFinderDialog::ArrangeControls()
 {
     using Layout = GDialog_Layout;
+    if (!m_finder.HasFolders()) { // the room of the button that is not there
+        CRect place = Item(IDC_FINDER_PLACE).GetWindowRect();
+        place.right = Item(IDC_FINDER_BROWSE).GetWindowRect().right;
+        Item(IDC_FINDER_PLACE).MoveWindow(ScreenToClient(place));
+    }
     Follow({IDC_FINDER_PLACE}, Layout::Width);
     Follow({IDC_FINDER_BROWSE, IDC_FINDER_ROW_COUNT}, Layout::X);
     Follow({IDC_FINDER_CATEGORIES}, Layout::Height);

@@ -53,8 +53,11 @@ ErrorCode ShowFailure(const std::string& path, ErrorCode code)
 ErrorCode Validate(const ChosenFile& file, const std::string& report, bool& isSound)
 {
     const CWaitCursor wait;
-    return file.type == GFnutil_Extract ? GLdqvx_ValidateExtract(file.path, isSound, report)
-                                        : GFocal_ValidateTable(file.path, isSound, report);
+    if (file.type != GFnutil_Extract) return GFocal_ValidateTable(file.path, isSound, report);
+    // The report is about its data tables, which may be sound though the extract cannot be opened.
+    GBlddef_Definition definition;
+    GLOG_TRY(GLdqvx_ReadExtract(file.path, definition, false));
+    return GLdqvx_ValidateExtract(file.path, isSound, report);
 }
 
 ErrorCode ValidateAndShow(const ChosenFile& file, const std::string& report)
@@ -85,7 +88,31 @@ ErrorCode Convert(GFocal_Handle table)
                                 code == TooLarge ? IDS_TOO_LARGE_TO_CONVERT : IDS_TABLE_NOT_CONVERTED);
 }
 
+// Its window would write the old list of fields back. 2 when the user has been told so.
+ErrorCode RefuseOpenExtract(const std::string& path)
+{
+    if (FindDocumentsOfExtract(path).empty()) return 0;
+    return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_IS_OPEN_HERE, Path::Shown(path));
+}
+
 // `extract` stays empty for a table that belongs to none.
+ErrorCode AttachDataTable(const std::string& path, std::string& extract, const GLdqvx_NameConflict& conflict)
+{
+    int32_t type = GFOCAL_TABLE, serialId = 0, processId = 0;
+    GLOG_TRY(GFocalu_ReadTable(path, [&](GFocal_Handle table) -> ErrorCode {
+        GLOG_TRY(GFocal_GetTableType(table, type));
+        if (type != GFOCAL_EXTRACT_DATA) return 0;
+        GLOG_TRY(GFocal_GetExtractSerialId(table, serialId));
+        return GFocal_GetExtractProcessId(table, processId);
+    }));
+    if (type != GFOCAL_EXTRACT_DATA) return 0;
+    std::string beside;
+    bool isBeside = false;
+    GLOG_TRY(GLdqvx_FindExtract(std::string(Path::Folder(path)), serialId, processId, beside, isBeside));
+    if (isBeside) GLOG_TRY(RefuseOpenExtract(beside));
+    return GLdqvx_RelocateExtracts(path, extract, &conflict);
+}
+
 ErrorCode Attach(const ChosenFile& file, std::string& extract)
 {
     const CWaitCursor wait;
@@ -93,10 +120,9 @@ ErrorCode Attach(const ChosenFile& file, std::string& extract)
         return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_NAME_TWICE, name);
     };
     const GLdqvx_NameConflict conflict = warn;
-    if (file.type == GFnutil_Extract) return GLdqvx_CheckExtract(extract = file.path, &conflict);
-    int32_t type = GFOCAL_TABLE;
-    GLOG_TRY(GFocalu_ReadTable(file.path, [&](GFocal_Handle table) { return GFocal_GetTableType(table, type); }));
-    return type == GFOCAL_EXTRACT_DATA ? GLdqvx_RelocateExtracts(file.path, extract, &conflict) : 0;
+    if (file.type != GFnutil_Extract) return AttachDataTable(file.path, extract, conflict);
+    GLOG_TRY(RefuseOpenExtract(file.path));
+    return GLdqvx_CheckExtract(extract = file.path, &conflict);
 }
 
 } // namespace
@@ -133,9 +159,6 @@ ErrorCode RelocateExtracts()
         bool canUpdate = false;
         GLOG_TRY(GNfile_CanUpdateExisting(file.path, canUpdate));
         if (!canUpdate) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_EXTRACT_NOT_WRITABLE, shown);
-        // Its window would write the old list of fields back.
-        if (!FindDocumentsOfExtract(file.path).empty())
-            return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_IS_OPEN_HERE, shown);
     }
     std::string extract;
     GLOG_TRY(ShowFailure(file.path, Attach(file, extract)));

@@ -82,9 +82,9 @@ public:
         std::vector<CatalogueEntry> files;
         const ErrorCode code =
             LoadCatalogue(folder, CurrentLanguage(), LateProgress(GStatus_MessageKind::ReadingFolder), files);
-        if (code == ERROR_PERMISSION_DENIED)
+        if (code == ERROR_TOO_MANY_TABLES) return GLOG_FAIL(code);
+        if (code != 0 && code != ERROR_CANCELLED)
             return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FOLDER_NOT_READ, Path::Shown(folder));
-        if (code != ERROR_CANCELLED) GLOG_TRY(code);
         std::vector<FinderEntry> all;
         std::ranges::transform(files, std::back_inserter(all), ToFinderEntry);
         SetEntries(std::move(all));

@@ -141,7 +141,13 @@ ErrorCode SearchExtract(const std::string& path, const SearchOptions& options, G
         return GLangm_ReportMessage(Shell::Kind::Warning, IDS_TABLE_NOT_OPENED, Path::Shown(path));
     }
     GLOG_TRY(SearchSummary(definition.summary, options, language, found));
-    for (const GBlddef_SourceField& field : definition.GetSourceFields())
-        if (!found) GLOG_TRY(SearchField(field, options, language, found));
+    ErrorCode failure = 0; // a field whose table is gone does not hide the others
+    for (const GBlddef_SourceField& field : definition.GetSourceFields()) {
+        const ErrorCode code = found ? 0 : SearchField(field, options, language, found);
+        if (code == ERROR_TOO_MANY_TABLES) return GLOG_FAIL(code);
+        if (code != 0) failure = code;
+    }
+    if (!found) return failure;
+    GLog_ClearErrors();
     return 0;
 }

@@ -221,6 +221,19 @@ TEST_F(FinderJourney, ACatalogueIsWrittenWhereThatIsSafeAndNotAfterCancel)
     EXPECT_EQ(entries.size(), 2u);
 }
 
+TEST_F(FinderJourney, ForceRebuildKeepsNoCatalogueWhileAFileCannotBeRead)
+{
+    Make("a.qvt", "A", "");
+    std::ofstream(Shelf("b.qvt")) << "No table";
+    GPrefs_UserPreferences.forceRebuild = true;
+    EXPECT_EQ(Catalogue().size(), 2u);
+    EXPECT_EQ(Stored(), "");
+    fs::remove(Shelf("b.qvt"));
+    Catalogue();
+    EXPECT_NE(Stored(), "");
+    GPrefs_UserPreferences.forceRebuild = false;
+}
+
 TEST_F(FinderJourney, TooManyOpenTablesDoNotMakeOthersUnreadable)
 {
     Make("a.qvt", "A", "");
@@ -269,6 +282,7 @@ TEST_F(FinderJourney, GoesToAnotherFolderAndShowsSummaries)
             Drive::AnswerNext(IDCANCEL);
             Drive::ClickItem(finder, IDC_FINDER_DETAILS);
         }
+        fs::remove(Path("damage.qvd")); // of its first field
         EXPECT_EQ(Search(finder, "vulture", IDC_SEARCH_LABELS), Names{"strikes"});
         EXPECT_EQ(Search(finder, "50 airports", IDC_SEARCH_NOTES), Names{"strikes"});
     });

@@ -254,6 +254,17 @@ TEST_F(ToolsJourney, TableFilesAreCheckedConvertedAndAttached)
     fs::create_directory(Path("alone"));
     fs::copy_file(Path("strikes.qvx"), Path("alone/strikes.qvx"));
     expect(ID_ATTACH_EXTRACTS, "alone/strikes.qvx", "has been removed");
+
+    fs::copy_file(Path("strikes.qvx"), Path("alone/strikes.qvx"));
+    fs::copy_file(Path("cut.qvt"), Path("alone/speed.qvd"));
+    expect(ID_ATTACH_EXTRACTS, "alone/strikes.qvx", "speed.qvd");
+
+    Open("strikes.qvx");
+    for (const char* const name : {"strikes.qvx", "speed.qvd"})
+        expect(ID_ATTACH_EXTRACTS, name, "is open");
+    fs::copy_file(Path("strikes.qvx"), Path("cut.qvx"));
+    std::ofstream(Path("cut.qvx"), std::ios::app) << "[Fields-eng]\r\nFie"; // its list of tables is whole
+    expect(ID_VALIDATE_TABLE, "cut.qvx", "or it is damaged");
 }
 
 TEST_F(ToolsJourney, AProfileIsMadeOfAListOfCodes)
