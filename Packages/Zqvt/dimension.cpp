@@ -38,6 +38,7 @@ public:
           m_to(dimension.target),
           m_items(dimension.items),
           m_keepsGroups(dimension.keepsGroups),
+          m_calculated(dimension.calculated),
           m_reporter(reporter)
     {
     }
@@ -187,6 +188,9 @@ private:
         int32_t kind = GFOCAL_NO_GROUP;
         GLOG_TRY(GFocal_GetItemKind(m_source, m_from, ItemAt(slot), kind));
         if (kind == GFOCAL_NO_GROUP) return 0;
+        if (m_calculated == PZqvt_Calculated::None ||
+            (m_calculated == PZqvt_Calculated::Totals && kind != GFOCAL_GROUP))
+            kind = GFOCAL_COLLECTION;
         std::vector<int32_t> members, taken;
         GLOG_TRY(GFocal_GetGroupMembers(m_source, m_from, ItemAt(slot), members));
         for (const int32_t member : members)
@@ -205,6 +209,7 @@ private:
     const int32_t m_to;
     const std::vector<int32_t>& m_items;
     const bool m_keepsGroups;
+    const PZqvt_Calculated m_calculated;
     GStatus_Reporter* const m_reporter;
     int32_t m_type = GFOCAL_NORMAL_DIMENSION;
     std::vector<int32_t> m_languages; // of the new table; without any, the one that stands in for them in the view too

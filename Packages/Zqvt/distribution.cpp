@@ -19,6 +19,9 @@ public:
         std::vector<int32_t> order;
         for (int32_t source = 0; source < m_view.GetDimensionCount(); ++source) {
             dimensions.push_back({source, source, PZqvt_ListItems(m_view, source, PZqvt_Items::Used)});
+            // Shares add up along their own dimension alone, and no formula holds for them.
+            dimensions.back().calculated =
+                source == m_wanted.dimension ? PZqvt_Calculated::Totals : PZqvt_Calculated::None;
             if (source != m_wanted.dimension) order.push_back(source);
         }
         GLOG_TRY(m_table.Create(path));

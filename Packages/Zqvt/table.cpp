@@ -19,7 +19,7 @@ ErrorCode StoreView(const GZview_View& view, const PZqvt_Dimensions& dimensions,
     GLOG_TRY(GFocal_SetViewLayout(table, listOf(GZview_Position::Column), listOf(GZview_Position::Row),
                                   listOf(GZview_Position::Layer)));
     for (const int32_t layer : view.GetLayout().aLayerDimensions) {
-        const auto& [source, target, items, keepsGroups] = dimensions[static_cast<size_t>(layer)];
+        const auto& [source, target, items, keepsGroups, calculated] = dimensions[static_cast<size_t>(layer)];
         const auto current = std::ranges::find(items, int32_t{view.GetLayout().Dimension(layer).GetCurrentItem()});
         if (target >= 0 && current != items.end())
             GLOG_TRY(GFocal_SetViewCurrentItem(table, target, static_cast<int32_t>(current - items.begin())));

@@ -32,6 +32,7 @@ struct GZqvt_Distribution
     bool keepValues = true;
 };
 // The view with one dimension more, innermost among the columns: each value, and its share in percent. A share is
-// missing where its value is, or where the total is 0. ERROR_FAILED, with a message, when nothing but groups is shown.
+// missing where its value is, or where the total is 0. Groups of the other dimensions, and computed items, keep their
+// cells and their members but are not calculated again. ERROR_FAILED, with a message, when nothing but groups is shown.
 ErrorCode GZqvt_WriteDistribution(const GZview_View& view, const GZqvt_Distribution& distribution,
                                   const std::string& path, GStatus_Reporter* reporter);

@@ -28,6 +28,14 @@ private:
 
 // ---- dimension.cpp ----
 
+// Which groups and computed items are still calculated in the new table. The others only list their members.
+enum class PZqvt_Calculated
+{
+    All,
+    Totals,
+    None
+};
+
 // What is taken of a dimension of the view.
 struct PZqvt_Dimension
 {
@@ -35,6 +43,7 @@ struct PZqvt_Dimension
     int32_t target = -1;        // -1: it stays behind, and the cells are those of its one item
     std::vector<int32_t> items; // the view's numbers
     bool keepsGroups = true;
+    PZqvt_Calculated calculated = PZqvt_Calculated::All;
 };
 
 enum class PZqvt_Items

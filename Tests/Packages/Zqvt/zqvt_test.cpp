@@ -235,6 +235,14 @@ TEST_F(TableFileTest, DistributionHasTheSharesOfWhatIsShown)
                                    footnotes));
         EXPECT_EQ(has, share == 0);
     }
+    // Along the other dimension, the shares of East and West do not make those of All.
+    CloseCopy();
+    Must(GZqvt_WriteDistribution(shown, {Sex, "Share"}, out / "shares.qvt", nullptr));
+    OpenCopy(out / "shares.qvt");
+    const std::string written = Text(copy);
+    Must(GFocal_CalculateGroups(copy.GetTable()));
+    EXPECT_EQ(Text(copy), written);
+
     Must(shown.SelectRange(Region, Position(0), Position(0)));
     EXPECT_EQ(distribute(false), ",Male,Female\r\nRegion,Percent,Percent\r\nEast,47.8,100.0\r\n");
 
