@@ -151,12 +151,22 @@ TEST_F(SavingAs, ImportedItemsAppearEvenWhenALaterRowFails)
 {
     GTableView& grid = Open("population.qvt");
     const GZview_Dimension& ages = grid.GetModel()->GetLayout().Dimension(1);
+    const auto codeAt = [&](int32_t position) {
+        CString code;
+        grid.GetModel()->GetItemCode(1, GZview_PositionIndex(position), code);
+        return code;
+    };
+    ASSERT_EQ(grid.GetModel()->ShowOnlyItems(1, std::array{1, 2, 3}), 0u); // neither this nor the order is saved
+    ASSERT_EQ(grid.GetModel()->MoveItem(1, GZview_PositionIndex(2), GZview_PositionIndex(0)), 0u);
+    const CString first = codeAt(0);
     const int32_t before = ages.GetPositionCount();
     std::ofstream(Path("more.csv")) << "Code,Remark\n95,old\n100,too,many\n";
     Drive::AnswerNext([&](CDialog& dialog) { TypeName(dialog, "more.csv"); });
     Drive::AnswerNext(IDOK);
     Drive::Choose(Main(), ID_IMPORT_ITEMS);
     EXPECT_EQ(ages.GetPositionCount(), before + 1);
+    EXPECT_EQ(codeAt(0), first);
+    EXPECT_EQ(codeAt(before), "95");
     EXPECT_EQ(ages.aFields.back().GetName(), "Remark");
 }
 
