@@ -194,6 +194,8 @@ private:
         m_target.information.periodicity = m_target.view.periodicity = m_source.information.periodicity;
         m_target.information.firstDate = m_source.information.firstDate;
         m_target.information.lastDate = m_source.information.lastDate;
+        m_target.information.fiscalMonthLessOne = m_source.information.fiscalMonthLessOne;
+        m_target.view.fiscalMonth = m_source.view.fiscalMonth;
         m_target.view.mode = 0;
     }
 

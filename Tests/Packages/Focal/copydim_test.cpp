@@ -124,8 +124,13 @@ TEST_F(CopyDimensionTest, TextsWithoutALanguageServeEveryOne)
 
 TEST_F(CopyDimensionTest, ATimeSeriesStandsLastAndAlone)
 {
+    Must(GFocal_SetSystemFiscalMonth(source, 4));
+    Must(GFocal_SetViewFiscalMonth(source, 7));
     Must(GFocal_CopyDimension(source, 2, table, 1));
-    int32_t type = 0, day = 0;
+    int32_t type = 0, day = 0, ownMonth = 0, shownMonth = 0;
+    Must(GFocal_GetSystemFiscalMonth(table, ownMonth));
+    Must(GFocal_GetViewFiscalMonth(table, shownMonth));
+    EXPECT_EQ(std::pair(ownMonth, shownMonth), std::pair(4, 7));
     Must(GFocal_GetDimensionType(table, 1, type));
     EXPECT_EQ(type, GFOCAL_TIME_SERIES_DIMENSION);
     Must(GFocal_GetFirstDate(table, day));
@@ -135,6 +140,7 @@ TEST_F(CopyDimensionTest, ATimeSeriesStandsLastAndAlone)
     EXPECT_EQ(GFocal_CopyDimension(source, 3, table, 0), ERROR_NO_SUCH_DIMENSION);
 
     // Before another one its periods are codes, as the source names them.
+    Must(GFocal_SetViewFiscalMonth(source, 1));
     Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, 12));
     Must(GFocal_CopyDimension(source, 2, table, 0));
     Reopen();
