@@ -313,25 +313,16 @@ private:
     }
 
     // Under the name that it is shown by, or under its own.
-    ErrorCode IsFieldName(const CString& name, bool& is) const
+    bool IsFieldName(const CString& name) const
     {
-        const CComboBox& fields = GetFieldCombo();
-        is = fields.FindStringExact(name) != CB_ERR;
-        for (int entry = 0; entry < fields.GetCount() && !is; ++entry) {
-            CString own;
-            GLOG_TRY(GetFieldSource().GetFieldName(static_cast<int32_t>(fields.GetItemData(entry)), own));
-            is = own.CompareNoCase(name) == 0;
-        }
-        return 0;
+        return GetFieldCombo().FindStringExact(name) != CB_ERR || GetFieldSource().IsNameTaken(name);
     }
 
     ErrorCode DoOK(bool& close) override
     {
         close = false;
-        bool isTaken = false;
         if (GetNewName().IsEmpty()) return RefuseName(IDS_RECODE_NEEDS_NAME);
-        GLOG_TRY(IsFieldName(GetNewName(), isTaken));
-        if (isTaken) return RefuseName(IDS_NEW_FIELD_NAME_TAKEN);
+        if (IsFieldName(GetNewName())) return RefuseName(IDS_NEW_FIELD_NAME_TAKEN);
         const ErrorCode code = GFlddlg_Confirm(Shell::Buttons::OkCancel, IDS_ASK_MAKE_FIELD);
         if (code != 0) return code == ERROR_CANCELLED ? 0 : code;
         GLOG_TRY(m_recoding.MakeTable(m_result));

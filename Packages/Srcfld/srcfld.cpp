@@ -224,6 +224,12 @@ ErrorCode GSrcfld_FieldList::ForEachItem(GSrcfld_ItemVisitor visit) const
     return 0;
 }
 
+bool GSrcfld_FieldList::IsNameTaken(const CString& name) const
+{
+    GBlddef_FieldPlace place;
+    return m_definition && m_definition->FindField(name, place);
+}
+
 ErrorCode GSrcfld_FieldList::SuggestFieldName(CString& name) const
 {
     constexpr int MostNumber = 99;
@@ -233,7 +239,7 @@ ErrorCode GSrcfld_FieldList::SuggestFieldName(CString& name) const
     GLOG_TRY(GetOwnCodeText(m_openField, shown));
     for (int number = 1; number <= MostNumber; ++number) {
         name = CString::Formatted("%s_%d", shown.Left(MostStem), number);
-        if (GBlddef_FieldPlace place; !m_definition->FindField(name, place)) return 0;
+        if (!IsNameTaken(name)) return 0;
     }
     name.Empty();
     return 0;

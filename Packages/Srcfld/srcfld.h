@@ -41,6 +41,8 @@ public:
     ErrorCode GetCodeText(int32_t index, CString& text) const;
     ErrorCode GetOwnCodeText(int32_t index, CString& text) const;
     ErrorCode GetFieldTitle(int32_t index, CString& text) const;
+    // By any field of the definition, also one that is not in the list.
+    bool IsNameTaken(const CString& name) const;
 
     // ---- The code table of one field ----
 

@@ -84,6 +84,10 @@ TEST_F(RecodeDialog, CodesAreGivenTakenAndLeftToTheDefault)
         Enter(dialog, IDC_MADE_FIELD_NAME, "Age");
         ClickAndAnswer(dialog, IDOK, IDOK);
         EXPECT_TRUE(Said("already"));
+        Must(definition->AddGrouping("Series")); // which the list does not show
+        Enter(dialog, IDC_MADE_FIELD_NAME, "Series");
+        ClickAndAnswer(dialog, IDOK, IDOK);
+        EXPECT_TRUE(Said("already"));
         Enter(dialog, IDC_MADE_FIELD_NAME, "ZONE");
         ClickAndAnswer(dialog, IDOK, IDOK);
     });
