@@ -89,11 +89,16 @@ static bool IsSelectionComplete(const GZview_Dimension& dimension)
     return std::ssize(dimension.aSelection) == dimension.GetPositionCount();
 }
 
-static int64_t CountCellsOfItems(const GZview_View& model, int32_t dimension, int64_t items)
+// Those of the table, which are more than a converted time series shows.
+static ErrorCode CountCellsOfItems(const GZview_View& model, int32_t dimension, int64_t items, int64_t& cells)
 {
-    for (int32_t other = 0; other < model.GetDimensionCount(); ++other)
-        if (other != dimension) items *= model.GetLayout().Dimension(other).aItemOrder.Count();
-    return items;
+    cells = items;
+    for (int32_t other = 0; other < model.GetDimensionCount(); ++other) {
+        int32_t count = 0;
+        GLOG_TRY(GFocal_GetItemCount(model.GetTable(), other, count));
+        if (other != dimension) cells *= count;
+    }
+    return 0;
 }
 
 ErrorCode DeleteItems(GTabrixView& view)
@@ -107,7 +112,8 @@ ErrorCode DeleteItems(GTabrixView& view)
     GLOG_TRY(RefuseConvertedPeriods(model, dimension, IDS_CONVERTED_NOT_DELETED));
 
     const int64_t selected = std::ssize(items.aSelection);
-    const int64_t cells = CountCellsOfItems(model, dimension, std::max<int64_t>(selected, 1));
+    int64_t cells = 0;
+    GLOG_TRY(CountCellsOfItems(model, dimension, std::max<int64_t>(selected, 1), cells));
     Shell::Answer answer = Shell::Answer::Cancel;
     if (selected > 1)
         GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_DELETE_ITEMS, cells, selected, name));

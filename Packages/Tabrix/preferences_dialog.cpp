@@ -52,8 +52,9 @@ protected:
             if (!list.SubclassDlgItem(BACKGROUNDS[i].control, *this)) return GLOG_FAIL(ERROR_FAILED);
             for (const auto& entry : ColourTable)
                 list.AddColor(entry.colour);
-            list.SelectColor(m_preferences.*BACKGROUNDS[i].colour);
-            if (list.GetCurSel() < 0) list.SetCurSel(0);
+            const COLORREF colour = m_preferences.*BACKGROUNDS[i].colour;
+            if (std::ranges::count(ColourTable, colour, &NamedColour::colour) == 0) list.AddColor(colour);
+            list.SelectColor(colour);
         }
         return FillLanguages();
     }
@@ -61,7 +62,9 @@ protected:
     ErrorCode DoOK(bool&) override
     {
         for (size_t i = 0; i < std::size(BACKGROUNDS); ++i) {
-            const auto& chosen = ColourTable[static_cast<size_t>(m_colours[i].GetCurSel())];
+            const auto row = static_cast<size_t>(m_colours[i].GetCurSel());
+            if (row >= std::size(ColourTable)) continue; // the colour that was written into the settings by hand
+            const NamedColour& chosen = ColourTable[row];
             m_preferences.*BACKGROUNDS[i].colour = chosen.colour;
             m_preferences.*BACKGROUNDS[i].whiteText = chosen.whiteText;
         }

@@ -3,6 +3,8 @@
 #include "Packages/Focal/maps.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Jdate/jdate.h"
+#include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
 
 #include <map>
 
@@ -94,7 +96,8 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
     if (missing.empty()) return GLOG_FAIL(7008);
     int32_t count = 0;
     GLOG_TRY(GFocal_GetItemCount(m_table, number, count));
-    if (count + std::ssize(missing) > MostEntries) return GLOG_FAIL(ERROR_FAILED);
+    if (count + std::ssize(missing) > MostEntries)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_PERIODS, ERROR_FAILED, MostEntries));
 
     GZview_Dimension& dimension = m_layout.Dimension(number);
     const GZview_PositionIndex current = dimension.nCurrentPosition;

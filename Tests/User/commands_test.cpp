@@ -493,6 +493,11 @@ TEST_F(Commands, PeriodsAreConvertedFoundAndInserted)
     });
     EXPECT_EQ(Value(MONTH, "1Q2000"), quarter);
     EXPECT_FALSE(IsPossible(ID_DELETE_ITEMS));
+    Model().SetCurrentDimension(0);
+    Drive::AnswerNext(IDCANCEL);
+    Choose(ID_DELETE_ITEMS);
+    EXPECT_GE(Drive::LastMessage().Find("122"), 0) << "the months go, not the quarters";
+    Model().SetCurrentDimension(MONTH);
     Drive::AnswerNext(IDOK);
     Choose(ID_INSERT_ITEM);
     EXPECT_GE(Drive::LastMessage().Find("quarterly"), 0);
@@ -616,7 +621,9 @@ TEST_F(Commands, TipsTellWhatIsCutAndWhatSignsMean)
 TEST_F(Commands, PreferencesShowAtOnceAndAreStored)
 {
     const GPrefs_Preferences before = GPrefs_UserPreferences;
+    GPrefs_UserPreferences.selectionColor = RGB(1, 2, 3); // none of those that the dialog offers
     Confirm(ID_PREFERENCES, [](CDialog&) {});
+    EXPECT_EQ(Settings::Get(GPrefs_IniPath, "Backgrounds", "Selection"), "1,2,3");
     EXPECT_EQ(Settings::Get(GPrefs_IniPath, "Backgrounds", "ColumnDimensionColor"), "172,203,224");
     Confirm(ID_PREFERENCES, [](CDialog& d) {
         d.Item<CComboBox>(IDC_ROW_COLOUR).SetCurSel(2);

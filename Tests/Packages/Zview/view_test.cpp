@@ -2,6 +2,7 @@
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Zview/zview.h"
 #include "Tests/Packages/Focal/cells_fixture.h"
+#include "Tests/Packages/Langm/languages.h"
 
 #include <numeric>
 #include <random>
@@ -798,6 +799,18 @@ TEST_F(MonthsTest, ConvertedPeriodsAreSortedAndGivenDecimals)
     Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_SEMIANNUAL));
     Must(shown.ReadCellMatrix(true, cells));
     EXPECT_EQ(cells.decimals, (std::vector<uint8_t>{0, 0, 2, 2}));
+}
+
+TEST_F(MonthsTest, TooManyDaysAreRefusedWithTheReason)
+{
+    const ErrorLog log;
+    Create({1});
+    Must(shown.AttachTable(table));
+    Must(shown.AddDimension(1, {"Day", "", GFOCAL_TIME_SERIES_DIMENSION, 0, GJDATE_DAILY}));
+    EXPECT_EQ(shown.InsertItem(FirstOf(0), FirstOf(0) + 65534), ERROR_FAILED);
+    CString message;
+    Must(GLog_GetMessage(message));
+    EXPECT_GE(message.Find("at most 65534 periods"), 0);
 }
 
 TEST_F(MonthsTest, FirstAndLastGoByDateAndWhatIsRefusedChangesNothing)
