@@ -1,14 +1,15 @@
 #include "Packages/Tabrix/chart_view.h"
 
+#include "Packages/Drgobj/drgobj.h"
 #include "Packages/Gpctrl/gpctrl.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Tabrix/chart_dialogs.h"
-#include "Packages/Tabrix/main_frame.h"
+#include "Packages/Tabrix/document.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/picture_windows.h"
 #include "Packages/Tabrix/printing.h"
 #include "Packages/Tabrix/table_commands.h"
 #include "Packages/Tabrix/table_windows.h"
-#include "Platform/Window/svg.h"
 #include "Resources/resource.h"
 
 static constexpr auto FAILURE = UserMessage(WM_USER + 1); // the number of a text, and whether the window closes
@@ -140,10 +141,8 @@ void GChartView::OnKeyDown(UINT key, UINT, UINT)
 {
     if (key == VK_APPS)
         ShowContextMenu(GetClientRect().CenterPoint());
-    else if (key == VK_RETURN && IsKeyDown(VK_SHIFT))
-        GMainFrame::Get()->SendMessage(WM_COMMAND, ID_DIMENSION_WINDOW);
-    else if ((key == VK_INSERT || key == 'C') && IsKeyDown(VK_CONTROL))
-        GMainFrame::Get()->SendMessage(WM_COMMAND, ID_COPY);
+    else
+        HandlePictureKey(key);
 }
 
 // Dialogs work on a copy: the window paints while they are open, and may even close.
@@ -182,12 +181,9 @@ ErrorCode GChartView::Copy()
 {
     GLOG_TRY(Build());
     const CRect all{0, 0, m_picture.size.cx, m_picture.size.cy};
-    CBitmap picture(all.Width(), all.Height(), 2);
-    CDC pixels(picture);
-    TChart_Draw(pixels, all, m_picture);
-    CSvgDC drawing(all.Size());
-    TChart_Draw(drawing, all, m_picture, TChart_Target::Drawing);
-    Clipboard::SetPicture(picture, drawing.GetDocument());
+    CopyPictureToClipboard(all.Size(), [&](CDC& dc, bool isDrawing) {
+        TChart_Draw(dc, all, m_picture, isDrawing ? TChart_Target::Drawing : TChart_Target::Pixels);
+    });
     return 0;
 }
 

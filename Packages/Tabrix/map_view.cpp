@@ -9,12 +9,12 @@
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/map_options.h"
 #include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/picture_windows.h"
 #include "Packages/Tabrix/printing.h"
 #include "Packages/Tabrix/table_commands.h"
 #include "Packages/Tabrix/table_windows.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
-#include "Platform/Window/svg.h"
 #include "Resources/resource.h"
 
 static constexpr size_t MOST_MAPS = 8;
@@ -263,10 +263,8 @@ void CMapView::OnKeyDown(UINT key, UINT, UINT)
 {
     if (key == VK_APPS)
         ShowContextMenu(ClientToScreen(GetClientRect().CenterPoint()));
-    else if (key == VK_RETURN && IsKeyDown(VK_SHIFT))
-        GMainFrame::Get()->SendMessage(WM_COMMAND, ID_DIMENSION_WINDOW);
-    else if ((key == VK_INSERT || key == 'C') && IsKeyDown(VK_CONTROL))
-        GMainFrame::Get()->SendMessage(WM_COMMAND, ID_COPY);
+    else
+        HandlePictureKey(key);
 }
 
 ErrorCode CMapView::EditOptions()
@@ -313,12 +311,7 @@ ErrorCode CMapView::Copy()
     if (Map().IsEmpty()) return 0;
     const CWaitCursor wait;
     const CSize size = m_mapWindow.GetClientRect().Size();
-    CBitmap picture(size.cx, size.cy, 2);
-    CDC pixels(picture);
-    PaintMap(Map(), pixels, size);
-    CSvgDC drawing(size);
-    PaintMap(Map(), drawing, size);
-    Clipboard::SetPicture(picture, drawing.GetDocument());
+    CopyPictureToClipboard(size, [&](CDC& dc, bool) { PaintMap(Map(), dc, size); });
     return 0;
 }
 
