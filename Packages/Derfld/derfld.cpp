@@ -1,6 +1,7 @@
 #include "Packages/Derfld/derfld.h"
 
 #include "Packages/Blddef/fieldtexts.h"
+#include "Packages/Dialog/form.h"
 #include "Packages/Flddlg/flddlg.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Parse/parse.h"
@@ -11,12 +12,12 @@ namespace {
 
 constexpr int MostFormula = 255;
 
-class PDerfld_Dialog : public GDialog_Dialog
+class PDerfld_Dialog : public GDialog_Form
 {
 public:
     PDerfld_Dialog(GLang_ID tableLanguage, GLang_ID programLanguage, const GBlddef_Definition& definition,
                    GDerfld_Entry& entry)
-        : GDialog_Dialog(IDD_DERIVED_FIELD),
+        : GDialog_Form(IDD_DERIVED_FIELD),
           m_tableLanguage(tableLanguage),
           m_programLanguage(programLanguage),
           m_definition(definition),
@@ -26,7 +27,7 @@ public:
 
     const CMessageMap& Messages() const override
     {
-        static const CMessageMap map{&GDialog_Dialog::Messages(),
+        static const CMessageMap map{&GDialog_Form::Messages(),
                                      {On::Control(BN_CLICKED, IDC_DERIVED_INSERT, &PDerfld_Dialog::InsertField),
                                       On::Control(LBN_DBLCLK, IDC_DERIVED_FIELDS, &PDerfld_Dialog::InsertField),
                                       On::Control(LBN_SELCHANGE, IDC_DERIVED_FIELDS, &PDerfld_Dialog::UpdateButtons),
@@ -90,12 +91,8 @@ private:
         close = false;
         CString name = Name().GetWindowText();
         GStr_Trim(name);
-        if (GBlddef_FieldPlace place; m_definition.FindField(name, place)) {
-            GLOG_TRY(GLangm_MessageBox(Shell::Kind::Warning, IDS_NEW_FIELD_NAME_TAKEN, name));
-            Name().SetFocus();
-            Name().SetSel(0, -1);
-            return 0;
-        }
+        if (GBlddef_FieldPlace place; m_definition.FindField(name, place))
+            return Refuse(close, IDC_DERIVED_NAME, IDS_NEW_FIELD_NAME_TAKEN, name);
         const ErrorCode code = GFlddlg_Confirm(Shell::Buttons::OkCancel, IDS_ASK_MAKE_FIELD);
         if (code != 0) return code == ERROR_CANCELLED ? 0 : code;
         m_entry.name = name;

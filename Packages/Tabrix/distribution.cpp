@@ -1,4 +1,4 @@
-#include "Packages/Dialog/dialog.h"
+#include "Packages/Dialog/form.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Tabrix/document.h"
@@ -11,11 +11,11 @@
 
 namespace {
 
-class DistributionDialog : public GDialog_Dialog
+class DistributionDialog : public GDialog_Form
 {
 public:
     DistributionDialog(GTabrixView& window, GZqvt_Distribution& wanted)
-        : GDialog_Dialog(IDD_DISTRIBUTION, &window), m_view(*window.GetModel()), m_wanted(wanted)
+        : GDialog_Form(IDD_DISTRIBUTION, &window), m_view(*window.GetModel()), m_wanted(wanted)
     {
     }
 
@@ -29,7 +29,7 @@ protected:
         Item<CButton>(IDC_DISTRIBUTION_VALUES).SetCheck(m_wanted.keepValues);
         Name().SetLimitText(GFOCAL_MOST_NAME);
         Name().SetWindowText(LoadResourceText(IDS_DISTRIBUTION_NAME));
-        SelectName();
+        FocusOn(IDC_DISTRIBUTION_NAME);
         focusSet = true;
         return 0;
     }
@@ -39,26 +39,17 @@ protected:
         CString name = Name().GetWindowText();
         GStr_Trim(name);
         m_wanted.name = name;
-        m_wanted.keepValues = Item<CButton>(IDC_DISTRIBUTION_VALUES).GetCheck() != 0;
-        const bool isName = !name.IsEmpty() && GStr_IsPrintable(name);
+        m_wanted.keepValues = IsChecked(IDC_DISTRIBUTION_VALUES);
+        if (name.IsEmpty() || !GStr_IsPrintable(name))
+            return Refuse(close, IDC_DISTRIBUTION_NAME, IDS_DISTRIBUTION_NEEDS_NAME);
         bool isTaken = false;
         int32_t other = 0;
-        if (isName) GLOG_TRY(m_view.FindDimensionByName(name, isTaken, other));
-        close = isName && !isTaken;
-        if (close) return 0;
-        GLOG_TRY(isName ? GLangm_MessageBox(Shell::Kind::Warning, IDS_DISTRIBUTION_NAME_TAKEN, name)
-                        : GLangm_MessageBox(Shell::Kind::Warning, IDS_DISTRIBUTION_NEEDS_NAME));
-        SelectName();
-        return 0;
+        GLOG_TRY(m_view.FindDimensionByName(name, isTaken, other));
+        return isTaken ? Refuse(close, IDC_DISTRIBUTION_NAME, IDS_DISTRIBUTION_NAME_TAKEN, name) : 0;
     }
 
 private:
     CEdit& Name() { return Item<CEdit>(IDC_DISTRIBUTION_NAME); }
-    void SelectName()
-    {
-        Name().SetFocus();
-        Name().SetSel(0, -1);
-    }
 
     const GZview_View& m_view;
     GZqvt_Distribution& m_wanted;

@@ -1,7 +1,7 @@
 #include "Packages/Unitd/unitd.h"
 
 #include "Packages/Blddef/fieldtexts.h"
-#include "Packages/Dialog/dialog.h"
+#include "Packages/Dialog/form.h"
 #include "Packages/Focal/structure.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Method/method.h"
@@ -9,12 +9,12 @@
 
 namespace {
 
-class PUnitd_Dialog : public GDialog_Dialog
+class PUnitd_Dialog : public GDialog_Form
 {
 public:
     PUnitd_Dialog(const GBlddef_Definition& definition, const CString& field, bool keepCurrent, const CString& name,
                   int32_t method)
-        : GDialog_Dialog(IDD_METHOD),
+        : GDialog_Form(IDD_METHOD),
           m_name(name),
           m_method(method),
           m_definition(definition),
@@ -33,7 +33,7 @@ public:
 
     const CMessageMap& Messages() const override
     {
-        static const CMessageMap map{&GDialog_Dialog::Messages(),
+        static const CMessageMap map{&GDialog_Form::Messages(),
                                      {On::Control(LBN_SELCHANGE, IDC_METHODS, &PUnitd_Dialog::OnSelection),
                                       On::Control(LBN_DBLCLK, IDC_METHODS, &PUnitd_Dialog::OnOK)}};
         return map;
@@ -104,13 +104,9 @@ private:
         GLOG_TRY(GetChosenMethod(m_method));
         m_name.Trim();
         const bool isOwn = m_definition.FindUserFieldByMethod(m_field, m_method, own) && m_name.CompareNoCase(own) == 0;
-        close = isOwn || (!m_name.IsEmpty() && !IsTaken(m_name));
-        if (close) return 0;
-        GLOG_TRY(m_name.IsEmpty() ? GLangm_MessageBox(Shell::Kind::Warning, IDS_METHOD_NEEDS_NAME)
-                                  : GLangm_MessageBox(Shell::Kind::Warning, IDS_NEW_FIELD_NAME_TAKEN, m_name));
-        Item(IDC_METHOD_NAME).SetFocus();
-        Item<CEdit>(IDC_METHOD_NAME).SetSel(0, -1);
-        return 0;
+        if (isOwn) return 0;
+        if (m_name.IsEmpty()) return Refuse(close, IDC_METHOD_NAME, IDS_METHOD_NEEDS_NAME);
+        return IsTaken(m_name) ? Refuse(close, IDC_METHOD_NAME, IDS_NEW_FIELD_NAME_TAKEN, m_name) : 0;
     }
 
     const GBlddef_Definition& m_definition;
