@@ -144,11 +144,6 @@ ErrorCode GBlddef_Definition::GetGrouping(int32_t index, const GBlddef_Grouping*
     return GetAt(m_fields.groupings, index, grouping);
 }
 
-ErrorCode GBlddef_Definition::GetRecode(int32_t index, const GBlddef_Recode*& recode) const
-{
-    return GetAt(m_fields.recodes, index, recode);
-}
-
 ErrorCode GBlddef_Definition::GetSourceFieldByName(const CString& name, GBlddef_SourceField*& field)
 {
     GBlddef_FieldPlace place;

@@ -168,7 +168,6 @@ private:
     // As when its field is dropped on the table.
     ErrorCode FinishForExtract(int32_t dimension)
     {
-        constexpr int32_t MostInTotal = 8000;
         int32_t type = 0, periodicity = 0, count = 0;
         GLOG_TRY(GFocal_GetDimensionType(m_table, dimension, type));
         if (type == GFOCAL_TIME_SERIES_DIMENSION) {
@@ -176,7 +175,7 @@ private:
             return GFocal_SetViewPeriodicity(m_table, periodicity);
         }
         GLOG_TRY(GFocal_GetItemCount(m_table, dimension, count));
-        return count > 0 && count <= MostInTotal ? GFocalu_AddTotalItem(m_table, dimension) : 0;
+        return count > 0 && count <= GBLDDEF_MOST_IN_TOTAL ? GFocalu_AddTotalItem(m_table, dimension) : 0;
     }
 
     // The map file, its dimension, and the field that holds the codes of the places.

@@ -129,12 +129,11 @@ static ErrorCode RemoveFrequencies(GZview_View& view, int32_t dimension)
 
 ErrorCode GZutil_AddTotalItem(GZview_View& view, int32_t dimension)
 {
-    constexpr int32_t MostInTotal = 8000;
     int32_t type = 0, count = 0;
     GLOG_TRY(view.GetDimensionType(dimension, type));
     GLOG_TRY(GFocal_GetItemCount(view.GetTable(), dimension, count));
     if (type == GFOCAL_TIME_SERIES_DIMENSION || count == 0) return 0;
-    if (count <= MostInTotal) return view.AddTotalItem(dimension);
+    if (count <= GBLDDEF_MOST_IN_TOTAL) return view.AddTotalItem(dimension);
 
     GLang_ID language = GLANG_ENGLISH;
     CString code;
@@ -142,7 +141,7 @@ ErrorCode GZutil_AddTotalItem(GZview_View& view, int32_t dimension)
     GLOG_TRY(GFocalu_GetFirstLanguage(view.GetTable(), language));
     GLOG_TRY(GLangm_FormatStringInLanguage(IDS_TOTAL_CODE, language, code));
     GLOG_TRY(GFocal_CheckItemCode(view.GetTable(), dimension, code, exists));
-    return exists ? 0 : GLangm_MessageBox(Shell::Kind::Warning, IDS_TOO_MANY_FOR_TOTAL, MostInTotal);
+    return exists ? 0 : GLangm_MessageBox(Shell::Kind::Warning, IDS_TOO_MANY_FOR_TOTAL, GBLDDEF_MOST_IN_TOTAL);
 }
 
 ErrorCode GZutil_FillDimensionFromField(GZview_View& view, const GZutil_Field& field, int32_t dimension)
