@@ -1,16 +1,12 @@
+#include "Benchmarks/program.h"
 #include "Packages/Focal/focal.h"
-#include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/dimension_view.h"
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Resources/resource.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <cstdlib>
-#include <filesystem>
-#include <unistd.h>
 
 // The window of a dimension with 500,000 items beside that of one with 500, 3840 by 2160 pixels large, from the command
 // or key to the picture. On the screen if there is one.
@@ -19,13 +15,6 @@ namespace {
 
 constexpr double Frame = 1000.0 / 60; // milliseconds
 constexpr int32_t Counts[] = {500'000, 500};
-
-void Must(ErrorCode code)
-{
-    if (code == 0) return;
-    std::printf("the answer is %u\n", code);
-    std::exit(1);
-}
 
 void MakeTable(const std::string& path)
 {
@@ -50,15 +39,10 @@ void MakeTable(const std::string& path)
 template <class Step>
 double Measure(int count, Step&& step)
 {
-    std::vector<double> times;
-    for (int i = 0; i < count; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        step(i);
-        GMainFrame::Get()->GetActiveView()->UpdateWindow();
-        times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    std::sort(times.begin(), times.end());
-    return times[times.size() / 2];
+    return 1000 * MedianTime(count, [&](int i) {
+               step(i);
+               GMainFrame::Get()->GetActiveView()->UpdateWindow();
+           });
 }
 
 std::vector<double> MeasureWindow(GTabrixView& grid, int32_t dimension)
@@ -87,17 +71,8 @@ std::vector<double> MeasureWindow(GTabrixView& grid, int32_t dimension)
 
 int main()
 {
-    // Settings, log and socket of its own.
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("list" + std::to_string(getpid()));
-    std::filesystem::create_directory(folder);
-    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-    for (const char* variable : {"HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
-        setenv(variable, folder.c_str(), 1);
-    if (!std::getenv("DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 1);
-
-    GTabrixApp application({});
-    if (!application.InitInstance()) return 1;
-    application.GetMainWnd()->MoveWindow({0, 0, 3840, 2160});
+    const OwnHome folder;
+    const RunningProgram program;
     MakeTable(folder / "large.qvt");
     GTabrixView* grid = nullptr;
     Must(OpenFileIntoWindow(folder / "large.qvt", grid));
@@ -106,9 +81,5 @@ int main()
     for (size_t i = 0; i < many.size(); ++i)
         std::printf("%-16s %7.2f ms %6.2f frames %6.2f times that of 500 items\n", names[i], many[i], many[i] / Frame,
                     many[i] / few[i]);
-
-    application.GetMainWnd()->SendMessage(WM_CLOSE);
-    application.ExitInstance();
-    std::filesystem::remove_all(folder);
     return 0;
 }

@@ -1,17 +1,13 @@
+#include "Benchmarks/program.h"
 #include "Packages/Focal/focal.h"
-#include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/table_commands.h"
 #include "Packages/Tabrix/table_view.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <cstdlib>
-#include <filesystem>
 #include <numeric>
-#include <unistd.h>
 
 // Moving through a table of 10 million cells in a window of 3840 by 2160 pixels, from the key to the picture: each step
 // as a part of the time between two pictures of a screen. On the screen if there is one.
@@ -21,13 +17,6 @@ namespace {
 constexpr double Frame = 1000.0 / 60; // milliseconds
 constexpr int32_t Counts[] = {100, 500, 2, 100};
 constexpr const char* Names[] = {"Age", "Region", "Sex", "Year"};
-
-void Must(ErrorCode code)
-{
-    if (code == 0) return;
-    std::printf("the answer is %u\n", code);
-    std::exit(1);
-}
 
 void MakeTable(const std::string& path)
 {
@@ -52,16 +41,11 @@ void MakeTable(const std::string& path)
 template <class Step>
 void Measure(const char* name, GTableView& grid, Step&& step)
 {
-    constexpr int Times = 101;
-    std::vector<double> times;
-    for (int i = 0; i < Times; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        step(i);
-        grid.UpdateWindow();
-        times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    std::sort(times.begin(), times.end());
-    std::printf("%-28s %7.3f ms %7.3f of a frame\n", name, times[Times / 2], times[Times / 2] / Frame);
+    const double time = 1000 * MedianTime(101, [&](int i) {
+                            step(i);
+                            grid.UpdateWindow();
+                        });
+    std::printf("%-28s %7.3f ms %7.3f of a frame\n", name, time, time / Frame);
 }
 
 // Find Next from the first of 500,000 items to the last, as a part of the half second that nobody minds.
@@ -88,9 +72,7 @@ void MeasureFinding(const std::string& path)
                                        1,
                                        1};
         Must(view->GetModel()->SetCurrentPosition(0, GZview_PositionIndex(0)));
-        const auto start = std::chrono::steady_clock::now();
-        Must(FindNext(*view));
-        const double time = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        const double time = 1000 * Time([&] { Must(FindNext(*view)); });
         std::printf("%-28s %7.3f ms %7.3f of half a second\n", byCells ? "finding a value" : "finding a text", time,
                     time / 500);
     }
@@ -100,17 +82,8 @@ void MeasureFinding(const std::string& path)
 
 int main()
 {
-    // Settings, log and socket of its own.
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("grid" + std::to_string(getpid()));
-    std::filesystem::create_directory(folder);
-    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-    for (const char* variable : {"HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
-        setenv(variable, folder.c_str(), 1);
-    if (!std::getenv("DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 1);
-
-    GTabrixApp application({});
-    if (!application.InitInstance()) return 1;
-    application.GetMainWnd()->MoveWindow({0, 0, 3840, 2160});
+    const OwnHome folder;
+    const RunningProgram program;
     MakeTable(folder / "large.qvt");
     GTabrixView* view = nullptr;
     Must(OpenFileIntoWindow(folder / "large.qvt", view));
@@ -136,9 +109,5 @@ int main()
     Measure("the cursor to the next cell", grid,
             [&](int i) { grid.SendMessage(WM_KEYDOWN, i % 2 ? VK_LEFT : VK_RIGHT); });
     MeasureFinding(folder / "long.qvt");
-
-    application.GetMainWnd()->SendMessage(WM_CLOSE);
-    application.ExitInstance();
-    std::filesystem::remove_all(folder);
     return 0;
 }

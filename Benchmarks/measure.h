@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <vector>
 
 // What the benchmarks share. The ratio of two times is what counts: an absolute time means little on a shared machine.
 
@@ -32,6 +33,17 @@ double ShortestTime(Work&& work)
     for (int i = 1; i < 7; ++i)
         shortest = std::min(shortest, Time(work));
     return shortest;
+}
+
+// The middle one of several runs, which are told their numbers.
+template <class Work>
+double MedianTime(int runs, Work&& work)
+{
+    std::vector<double> times;
+    for (int run = 0; run < runs; ++run)
+        times.push_back(Time([&] { work(run); }));
+    std::ranges::sort(times);
+    return times[times.size() / 2];
 }
 
 inline void PrintRatio(const char* what, double seconds, const char* against, double other)

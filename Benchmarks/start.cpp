@@ -1,3 +1,4 @@
+#include "Benchmarks/program.h"
 #include "Packages/Focal/focal.h"
 #include "Packages/Tabrix/application.h"
 #include "Packages/Tabrix/file_opening.h"
@@ -106,13 +107,6 @@ Times Median(const char* kind, const std::string& first, const std::string& furt
     return {starts[Starts / 2], furthers[Starts / 2]};
 }
 
-void Must(ErrorCode code)
-{
-    if (code == 0) return;
-    std::printf("the engine answers %u\n", code);
-    std::exit(1);
-}
-
 void MakeLargeTable(const std::string& path)
 {
     constexpr int32_t Rows = 2442, Columns = 4096;
@@ -146,15 +140,7 @@ int main(int count, char** arguments)
     if (kind == "--empty") return EmptyWindow().Run();
     if (kind == "--viewer") return Viewer(arguments[2], arguments[3]).Run();
 
-    // Settings, log and socket of its own: a program that runs already would open the table instead.
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("start" + std::to_string(getpid()));
-    std::filesystem::create_directory(folder);
-    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-    for (const char* variable : {"HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
-        setenv(variable, folder.c_str(), 1);
-
-    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
-
+    const OwnHome folder;
     const auto sample = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../samples/population.qvt";
     const std::string large = folder / "large.qvt";
     MakeLargeTable(large);
@@ -164,7 +150,5 @@ int main(int count, char** arguments)
         "from the start to the painted grid     %5.0f ms   an empty window  %5.0f ms   %.1f : 1   (300 ms at most)\n",
         viewer.start, empty.start, viewer.start / empty.start);
     std::printf("opening a table of 10 million cells    %5.0f ms   (100 ms at most)\n", viewer.further);
-    std::error_code busy; // the logo of the last start may still write there
-    std::filesystem::remove_all(folder, busy);
     return 0;
 }

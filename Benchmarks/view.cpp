@@ -1,3 +1,4 @@
+#include "Benchmarks/measure.h"
 #include "Packages/Focal/focal.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Zview/zview.h"
@@ -25,13 +26,6 @@ constexpr int32_t Columns = 38;
 using Counts = std::array<int32_t, 4>; // of items: ages, regions, sexes, years
 constexpr Counts Even = {100, 500, 2, 100};
 constexpr Counts Long = {1, 50'000, 2, 100};
-
-void Must(ErrorCode code)
-{
-    if (code == 0) return;
-    std::printf("the answer is %u\n", code);
-    std::exit(1);
-}
 
 // Engine, language and a folder for the tables, as long as the program runs.
 class Engine

@@ -71,7 +71,7 @@ TEST_F(Building, FieldsAreDraggedInAndOutAndCounted)
 {
     GTableView& first = Open("strikes.qvx");
     EXPECT_LE(first.GetWindowRect().right, Bar().GetWindowRect().left);
-    EXPECT_FALSE(Drive::Shown(Main(), ID_BUILD_TABLE).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_BUILD_TABLE));
     Picture(Main(), "records-opened");
 
     DragField("Phase", Rows());
@@ -575,7 +575,7 @@ TEST_F(Building, ADimensionWindowGoesWithItsDimensionAndCodesHaveOneOfTheirOwn)
     for (const int32_t dimension : {0, 1}) {
         ASSERT_EQ(Document().SetCurrentDimension(dimension), 0u);
         Drive::Choose(Main(), ID_DIMENSION_WINDOW);
-        EXPECT_FALSE(Drive::Shown(Main(), ID_EDIT_DIMENSION).m_enabled);
+        EXPECT_FALSE(IsPossible(ID_EDIT_DIMENSION));
         grid.GetParentFrame()->ActivateFrame();
     }
     const CWndPtr damage = Document().GetLayout().Dimension(1).ListWindow.pWindow->Guard();
@@ -586,6 +586,6 @@ TEST_F(Building, ADimensionWindowGoesWithItsDimensionAndCodesHaveOneOfTheirOwn)
     grid.GetParentFrame()->ActivateFrame();
     Drive::DoubleClick(Bar(), OnField("Phase"));
     EXPECT_EQ(Main().GetActiveView()->GetKind(), GTabrixView_Kind::Dimension);
-    EXPECT_FALSE(Drive::Shown(Main(), ID_NEW_DIMENSION).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_NEW_DIMENSION));
     Picture(Main(), "records-codes");
 }

@@ -328,8 +328,8 @@ TEST_F(Charts, TooMuchIsRefusedBeforeAWindowOpens)
     for (int n = 0; n < 8; ++n)
         OpenChart();
     EXPECT_EQ(Shown().values.size(), 1u); // the current cell
-    EXPECT_FALSE(Drive::Shown(Main(), ID_CHART_SWAP).m_enabled);
-    EXPECT_FALSE(Drive::Shown(Main(), ID_CHART_WINDOW).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_CHART_SWAP));
+    EXPECT_FALSE(IsPossible(ID_CHART_WINDOW));
 
     // A ninth says so once, however often it is painted, and takes the first slot that comes free.
     Drive::AnswerNext(IDOK);

@@ -46,21 +46,6 @@ protected:
     GZview_View& Model() { return *m_grid->GetModel(); }
     GZview_Dimension& Dimension(int32_t dimension) { return Model().GetLayout().Dimension(dimension); }
 
-    static void Choose(UINT command) { Drive::Choose(Main(), command); }
-    static bool IsPossible(UINT command) { return Drive::Shown(Main(), command).m_enabled; }
-    // The command's dialog is filled in and confirmed; the boxes that follow get these buttons.
-    static void Confirm(UINT command, const Answer& fill, const std::vector<UINT>& boxes = {})
-    {
-        Drive::AnswerNext([&](CDialog& dialog) {
-            fill(dialog);
-            for (const UINT button : boxes)
-                Drive::AnswerNext(button);
-            Drive::ClickItem(dialog, IDOK);
-        });
-        Choose(command);
-        Drive::ExpectAllAnswered();
-    }
-
     std::string Code(int32_t dimension, Position position)
     {
         CString code;

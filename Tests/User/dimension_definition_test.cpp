@@ -58,7 +58,7 @@ protected:
     {
         Drive::AnswerNext(IDOK);
         dialog.SendMessage(WM_COMMAND, IDOK); // before the pause after typing is over
-        EXPECT_TRUE(WasTold(words)) << Drive::LastMessage().ToUtf8();
+        EXPECT_TRUE(Said(words)) << Drive::LastMessage().ToUtf8();
         EXPECT_TRUE(dialog.IsWindowVisible());
     }
 
@@ -208,7 +208,7 @@ TEST_F(DimensionDefinition, ADimensionSavedFromItsWindowComesBackInAnotherTable)
         browse(dialog);
         Drive::AnswerNext(IDOK);
     });
-    EXPECT_TRUE(WasTold("holds data"));
+    EXPECT_TRUE(Said("holds data"));
     EXPECT_EQ(Dimensions(), "Industry 0,Age 0,Month 2");
 }
 
@@ -228,6 +228,6 @@ TEST_F(DimensionDefinition, AnotherFileReplacesTheItemsInTheLanguageThatIsShown)
         std::filesystem::remove(Path("towns.qvn"));
         Drive::AnswerNext(IDOK);
     });
-    EXPECT_TRUE(WasTold("could not be loaded"));
+    EXPECT_TRUE(Said("could not be loaded"));
     EXPECT_EQ(Texts(CODE), "L,S,H");
 }

@@ -11,19 +11,6 @@ protected:
     static constexpr int32_t CODE = 0, LABEL = 1;        // their columns
     using Position = GZview_PositionIndex;
 
-    static void Choose(UINT command) { Drive::Choose(Main(), command); }
-    static bool IsPossible(UINT command) { return Drive::Shown(Main(), command).m_enabled; }
-    // The command's dialog is filled in and confirmed.
-    static void Confirm(UINT command, const std::function<void(CDialog&)>& fill)
-    {
-        Drive::AnswerNext([&](CDialog& dialog) {
-            fill(dialog);
-            Drive::ClickItem(dialog, IDOK);
-        });
-        Choose(command);
-    }
-    static bool WasTold(std::string_view words) { return Drive::LastMessage().Find(words) >= 0; }
-
     static GTabrixDoc& Model() { return *Main().GetActiveDocument(); }
     static GDimview& List() { return dynamic_cast<GDimview&>(*Main().GetActiveView()); }
     static GZview_Dimension& Items() { return Model().GetLayout().Dimension(Model().GetCurrentDimension()); }

@@ -41,11 +41,6 @@ protected:
             Drive::ChooseItem(dialog, IDC_NEW_FIELD_TYPE, type);
         });
     }
-    static void Paste(const CString& text)
-    {
-        Clipboard::SetText(text);
-        Choose(ID_PASTE);
-    }
     static CWnd& Page() { return Main().GetActiveView()->Item(IDC_SUMMARY_PAGE); }
     static std::string PageText()
     {
@@ -333,7 +328,7 @@ TEST_F(DimensionWindow, CodesStayUniqueAndTextsAreStoredAsTyped)
     Paste(" W\r\n");
     Drive::AnswerNext(IDOK);
     Paste("T");
-    EXPECT_TRUE(WasTold("already"));
+    EXPECT_TRUE(Said("already"));
     Drive::AnswerNext(IDOK);
     Paste(std::string(100000, '\n'));
     EXPECT_LT(Drive::LastMessage().GetLength(), 300);
@@ -375,7 +370,7 @@ TEST_F(DimensionWindow, AFieldOfNumbersTakesNumbersAndIsDeletedAfterAQuestion)
     Type("much");
     Drive::AnswerNext(IDOK);
     Press("Down");
-    EXPECT_TRUE(WasTold("much") && WasTold("Share"));
+    EXPECT_TRUE(Said("much") && Said("Share"));
     EXPECT_EQ(Current(), std::pair(2, 1));
     // What the first shows is rounded: as the smaller one it would come first.
     Paste("1.2345679");
@@ -387,12 +382,12 @@ TEST_F(DimensionWindow, AFieldOfNumbersTakesNumbersAndIsDeletedAfterAQuestion)
         EXPECT_EQ(Items().aVisibleFields.Count(), 3);
         Drive::AnswerNext(answer);
         Choose(ID_DELETE_FIELD);
-        EXPECT_TRUE(WasTold("Part"));
+        EXPECT_TRUE(Said("Part"));
     }
     Press("Right");
     Drive::AnswerNext(IDOK);
     Choose(ID_DELETE_FIELD);
-    EXPECT_TRUE(WasTold("labels of this dimension"));
+    EXPECT_TRUE(Said("labels of this dimension"));
     EXPECT_EQ(Items().aVisibleFields.Count(), 2);
 }
 
@@ -451,6 +446,6 @@ TEST_F(DimensionWindow, ADataFileHasThisWindowAlone)
     Drive::AnswerNext(IDOK);
     OpenFileIntoWindow(Path("three.qvd"), view);
     Drive::Settle();
-    EXPECT_TRUE(WasTold("one dimension"));
+    EXPECT_TRUE(Said("one dimension"));
     EXPECT_TRUE(Main().MDIGetChildren().empty());
 }

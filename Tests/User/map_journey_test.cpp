@@ -170,7 +170,7 @@ TEST_F(Maps, TwoLevelsInAFileOfAnotherOrder)
     });
     GQvmap_Window& window = OpenMap("figures.qvt");
     EXPECT_EQ(Figures(), "11 12 ");
-    EXPECT_FALSE(Drive::Shown(Main(), ID_MAP_ZOOM_OUT).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_MAP_ZOOM_OUT));
     Drive::DoubleClick(window, At({1000, 6000}));
     EXPECT_EQ(Figures(), "13 14 ");
     Drive::Click(window, At({1000, 6000}));
@@ -217,7 +217,7 @@ TEST_F(Maps, ZoomingAndDragging)
 
     const GPoint_Point before = Map().regions[43].label;
     Drive::Drag(window, At(before), {2, 2}, MK_SHIFT); // over the edge of the map
-    EXPECT_FALSE(Drive::Shown(Main(), ID_SAVE_VIEW).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_SAVE_VIEW));
     Drive::Drag(window, At(before), At(before) + CPoint{20, 10}, MK_SHIFT);
     const GPoint_Point after = Map().regions[43].label;
     EXPECT_GT(after.GetX(), before.GetX());

@@ -54,7 +54,6 @@ protected:
     {
         Drive::Press(dialog.Item(IDC_NOTES_TABS), source ? "Right" : "Left");
     }
-    static bool Said(std::string_view part) { return Drive::LastMessage().Find(part) >= 0; }
 
     static CWnd& Page() { return Main().GetActiveView()->Item(IDC_SUMMARY_PAGE); }
     static std::string PageText()
@@ -144,8 +143,8 @@ TEST_F(Notes, ANoteIsWrittenReadFollowedPrintedAndKept)
         GoTo(AGE, 2);
         Drive::Choose(Main(), ID_ITEM_SUMMARY);
         Picture(Main(), "notes-item" + suffix);
-        EXPECT_FALSE(Drive::Shown(Main(), ID_PAGE_BACK).m_enabled);
-        EXPECT_FALSE(Drive::Shown(Main(), ID_SORT).m_enabled);
+        EXPECT_FALSE(IsPossible(ID_PAGE_BACK));
+        EXPECT_FALSE(IsPossible(ID_SORT));
         Drive::Press(Page(), "Tab Return");
         EXPECT_EQ(PageText(), "How it was counted");
         Drive::Choose(Main(), ID_PAGE_BACK);
@@ -376,9 +375,9 @@ TEST_F(Notes, TheTextsOfAnExtractAndItsFieldsAreSavedAtOnce)
     definition->input.processId = 5;
     ASSERT_EQ(definition->AddSourceFieldFromTable("Town", Path("Town.qvd"), GDT_CODED), 0u);
     ASSERT_EQ(GLdqvx_WriteExtract(Path("survey.qvx"), *definition), 0u);
-    EXPECT_FALSE(Drive::Shown(Main(), ID_BUILD_SUMMARY).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_BUILD_SUMMARY));
     ASSERT_EQ(GBlddef_Attach(Model(), std::move(definition)), 0u);
-    EXPECT_FALSE(Drive::Shown(Main(), ID_FIELD_SUMMARY).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_FIELD_SUMMARY));
     m_grid->GetDocument()->m_strSelectedField = "town";
 
     for (const auto& [show, edit, title] : {std::tuple(ID_BUILD_SUMMARY, ID_EDIT_BUILD_SUMMARY, "The survey"),

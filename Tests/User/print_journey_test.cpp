@@ -87,11 +87,11 @@ TEST_F(Printing, FromThePreviewToAFile)
 TEST_F(Printing, NeedsRowsAndColumns)
 {
     GZview_View& model = *Open("population.qvt").GetModel();
-    EXPECT_TRUE(Drive::Shown(Main(), ID_PRINT).m_enabled);
+    EXPECT_TRUE(IsPossible(ID_PRINT));
     while (model.GetColumnDimensionCount() > 0)
         ASSERT_EQ(model.MoveDimensionTo(model.GetLayout().aColumnDimensions[0], GZview_Position::Layer, 0, true), 0u);
-    EXPECT_FALSE(Drive::Shown(Main(), ID_PRINT).m_enabled);
-    EXPECT_FALSE(Drive::Shown(Main(), ID_PRINT_PREVIEW).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_PRINT));
+    EXPECT_FALSE(IsPossible(ID_PRINT_PREVIEW));
 }
 
 TEST_F(Printing, TheItemsOfADimension)

@@ -73,7 +73,7 @@ protected:
 
 TEST_F(ProfileJourney, ProfilesAreSavedAndAppliedTogether)
 {
-    EXPECT_FALSE(Drive::Shown(Main(), ID_APPLY_PROFILE).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_APPLY_PROFILE));
     Save({2, 3}, "Small");
     ASSERT_EQ(GLangm_SetCurrentLanguage(GLANG_FRENCH), 0u);
     Save({3, 4}, "School");
@@ -105,5 +105,5 @@ TEST_F(ProfileJourney, AGroupTravelsWithItsProfileAndGoesWithIt)
     EXPECT_EQ(label, "Moins de 15 ans");
     Apply({0}, {IDC_PROFILE_DELETE}, {IDYES, IDOK});
     EXPECT_FALSE(std::filesystem::exists(Path("Youngxold.qvd")));
-    EXPECT_FALSE(Drive::Shown(Main(), ID_APPLY_PROFILE).m_enabled);
+    EXPECT_FALSE(IsPossible(ID_APPLY_PROFILE));
 }

@@ -67,6 +67,28 @@ protected:
         return dynamic_cast<GTableView&>(*view);
     }
 
+    static void Choose(UINT command) { Drive::Choose(Main(), command); }
+    static bool IsPossible(UINT command) { return Drive::Shown(Main(), command).m_enabled; }
+    // The command's dialog is filled in and confirmed; the boxes that follow get these buttons.
+    static void Confirm(UINT command, const std::function<void(CDialog&)>& fill, const std::vector<UINT>& boxes = {})
+    {
+        Drive::AnswerNext([&](CDialog& dialog) {
+            fill(dialog);
+            for (const UINT button : boxes)
+                Drive::AnswerNext(button);
+            Drive::ClickItem(dialog, IDOK);
+        });
+        Choose(command);
+        Drive::ExpectAllAnswered();
+    }
+    static void Paste(const CString& text)
+    {
+        Clipboard::SetText(text);
+        Choose(ID_PASTE);
+    }
+    // The last message had these words.
+    static bool Said(std::string_view words) { return Drive::LastMessage().Find(words) >= 0; }
+
     static bool IsSamePicture(const CBitmap& one, const CBitmap& other) { return Drive::IsSame(one, other); }
 
     // For people to look at, in the folder that TABVUE_PICTURES names.

@@ -73,7 +73,6 @@ protected:
         Drive::AnswerNext([&](CDialog& dialog) { NameFile(dialog, name); });
         Drive::Choose(Main(), ID_SAVE_TABLE);
     }
-    static bool Said(const char* words) { return Drive::LastMessage().Find(words) >= 0; }
 
     // ---- Counting
     std::vector<Record> ReadRecords() const

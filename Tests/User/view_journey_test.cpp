@@ -17,11 +17,6 @@ protected:
         Drive::Choose(Main(), ID_COPY);
         return Clipboard::GetText();
     }
-    void Paste(const CString& text)
-    {
-        Clipboard::SetText(text);
-        Drive::Choose(Main(), ID_PASTE);
-    }
 
     GTableView* m_grid = nullptr;
 };

@@ -12,15 +12,6 @@ class DaysWork : public Journey
 protected:
     GZview_View& Model() { return *m_grid->GetModel(); }
     const GZview_Dimension& Ages() { return Model().GetLayout().Dimension(AGE); }
-    static void Choose(UINT command) { Drive::Choose(Main(), command); }
-    static void Confirm(UINT command, const std::function<void(CDialog&)>& fill)
-    {
-        Drive::AnswerNext([&](CDialog& dialog) {
-            fill(dialog);
-            Drive::ClickItem(dialog, IDOK);
-        });
-        Choose(command);
-    }
     void GoTo(int32_t dimension, const char* code)
     {
         Position position;
