@@ -40,5 +40,7 @@ Shell::Answer GDialog_Shell::Ask(const CString& question, Buttons buttons)
 
 void GDialog_Shell::OpenHelp(uint32_t context)
 {
-    if (GHelp_OpenPage(context) != 0) GLangm_MessageBox(Kind::Warning, IDS_HELP_NOT_OPENED);
+    if (GHelp_OpenPage(context) == 0) return;
+    GLog_ClearErrors(); // or its text would be shown for the next failure
+    GLangm_MessageBox(Kind::Warning, IDS_HELP_NOT_OPENED);
 }

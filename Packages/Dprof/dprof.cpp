@@ -205,7 +205,8 @@ ErrorCode GDprof_Profile::WriteSelection(const GDprof_Selection& selection, GSta
         const size_t end = std::min(first + CodesInLine, codes.size());
         CString line;
         for (size_t i = first; i < end; ++i) {
-            if (codes[i].GetLength() > MostCode) return GLOG_FAIL(ERROR_FAILED);
+            if (codes[i].GetLength() > MostCode)
+                return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PROFILE_CODE_TOO_LONG, ERROR_FAILED, codes[i].Left(40)));
             if (i > first) line += ',';
             line += codes[i].IsEmpty() ? GLinef_QuoteAlways({}) : GLinef_Quote(codes[i], "+");
         }

@@ -105,6 +105,7 @@ bool GTabrixDoc::SaveModified()
     if (!view) return true;
     for (CView* const window : GetViews())
         ReportError(static_cast<GTabrixView*>(window)->EndCellEdit());
+    if (GTableView* const grid = FindTableView()) grid->CancelFlipMode();
     bool mayClose = false;
     m_bLossAccepted = false;
     const ErrorCode code = view->QueryClose(mayClose);

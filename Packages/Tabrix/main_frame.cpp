@@ -239,7 +239,7 @@ GTabrixView* GMainFrame::FindViewOfKind(GTabrixView_Kind kind) const
 void GMainFrame::OnOpenDimensionWindow()
 {
     GTabrixDoc* const document = GetActiveDocument();
-    if (document && document->GetDimensionCount() > 0) ShowErrorCode(GDimview::Show(*document));
+    if (document && document->GetCurrentDimension() >= 0) ShowErrorCode(GDimview::Show(*document));
 }
 
 // ---- the windows of all tables -------------------------------------------------------------------------------------

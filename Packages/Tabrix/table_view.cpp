@@ -158,6 +158,7 @@ void GTableView::OnDraw(CDC& dc)
     if (!m_bAttached) return dc.FillSolidRect(GetClientRect(), RGB(255, 255, 255));
     SyncCellEditor();
     ReportErrorOnce(*this, GLog_Guard([&] { return PaintTable(dc); }));
+    m_paintedFrom = {Layout().nFirstColumn, Layout().nFirstRow};
 }
 
 void GTableView::OnTimer(UINT id)
@@ -186,6 +187,7 @@ bool GTableView::RouteCommand(UINT id, bool run, CCmdUI* ui)
     if (run && m_CellEdit.TakeCommand(id)) return true;
     if (run && m_bAttached) {
         CancelDrag();
+        CancelFlipMode();
         RefreshTips();
         ReportError(EndCellEdit());
     }

@@ -40,6 +40,9 @@ public:
     }
 
     // Labels whose width nobody has chosen are measured again at the next paint.
+    // Setting a position brings the current cell into sight, also where it has not moved.
+    bool HasScrolled() const { return m_paintedFrom != CPoint{Layout().nFirstColumn, Layout().nFirstRow}; }
+    void CancelFlipMode(); // ends moving a dimension by keys, if the user is at it
     void ForgetLabelWidths() { m_fittedLabels = {}; }
 
     // ---- Editing
@@ -175,7 +178,6 @@ private:
     void HandleFlipKey(UINT key);
     void MoveFlipMarker(bool forward);
     void EndFlipMode();
-    void CancelFlipMode(); // nothing outside the mode
     int32_t GetFlipSlotCount(GZview_Position place) const;
     bool IsFlipTargetValid(const FlipTarget& target) const;
     void StepFlipSlot(FlipTarget& target, bool forward) const;
@@ -260,6 +262,7 @@ private:
         int32_t windowWidth = 0;
     };
     FittedLabels m_fittedLabels;
+    CPoint m_paintedFrom; // the first column and row
 
     std::optional<GGridContents> m_contents;      // from the initial update on
     std::vector<int32_t> m_rowHits, m_columnHits; // dimensions whose selection holds the row or column

@@ -49,7 +49,9 @@ ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags)
         map->Outdate(flags & RefreshMaps);
     std::vector<GZview_Dimension>& dimensions = layout->aDimensions;
     CWnd* const grid = layout->pView->GetWindow();
-    if (grid && (flags & RefreshGrid || std::any_of(dimensions.begin(), dimensions.end(), HasMoved)))
+    const auto* const cells = dynamic_cast<const GTableView*>(grid);
+    const bool hasScrolled = cells && cells->HasScrolled();
+    if (grid && (flags & RefreshGrid || hasScrolled || std::any_of(dimensions.begin(), dimensions.end(), HasMoved)))
         grid->Invalidate(false);
 
     for (size_t i = 0; i < dimensions.size(); ++i) {

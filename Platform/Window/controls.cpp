@@ -499,9 +499,28 @@ static QWidget* MakeStatic(const CControlPlace& place, QWidget* parent)
     return label;
 }
 
+namespace {
+
+// Where one item is chosen, the user can choose another but not none: neither with Ctrl nor below the last.
+class CList : public QListWidget
+{
+public:
+    using QListWidget::QListWidget;
+
+protected:
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override
+    {
+        const auto command = QListWidget::selectionCommand(index, event);
+        const bool choosesNone = event && (!index.isValid() || command & QItemSelectionModel::Deselect);
+        return selectionMode() == SingleSelection && choosesNone ? QItemSelectionModel::NoUpdate : command;
+    }
+};
+
+} // namespace
+
 static QWidget* MakeList(const CControlPlace& place, QWidget* parent)
 {
-    auto* const list = new QListWidget(parent);
+    QListWidget* const list = new CList(parent);
     list->setUniformItemSizes(true);
     list->setSelectionMode(place.style & LBS_EXTENDEDSEL   ? QAbstractItemView::ExtendedSelection
                            : place.style & LBS_MULTIPLESEL ? QAbstractItemView::MultiSelection

@@ -78,6 +78,13 @@ public:
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
     {
+        const auto* const button = qstyleoption_cast<const QStyleOptionButton*>(option);
+        if (button && (element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton) &&
+            option->palette.color(QPalette::Window).lightness() < 128) {
+            QStyleOptionButton outlined = *button; // its outline is a shade of the window's colour
+            outlined.palette.setColor(QPalette::Window, option->state & State_Enabled ? 0xb0b0b0 : 0x707070);
+            return QProxyStyle::drawPrimitive(element, &outlined, painter, widget);
+        }
         if (element != PE_FrameWindow) return QProxyStyle::drawPrimitive(element, option, painter, widget);
         const QColor window = option->palette.color(QPalette::Active, QPalette::Window);
         painter->fillRect(option->rect, window);

@@ -1,0 +1,67 @@
+#include "Tests/User/records.h"
+
+// What goes wrong only where one window or command meets another. Most of it was found by Random/random_user.cpp.
+using WindowsTogether = RecordsJourney;
+
+TEST_F(WindowsTogether, AGridStaysWhereItWasScrolledBesideADimensionWindow)
+{
+    GTableView& grid = Open("unemployment.qvt");
+    Drive::Choose(Main(), ID_DIMENSION_WINDOW);
+    grid.GetParentFrame()->ActivateFrame();
+    Drive::Settle();
+    grid.SendMessage(WM_HSCROLL, SB_PAGEDOWN);
+    const int32_t first = Document().GetLayout().nFirstColumn;
+    ASSERT_GT(first, 0);
+    Drive::Click(grid, {600, 3}); // on nothing
+    EXPECT_EQ(Document().GetLayout().nFirstColumn, first);
+}
+
+TEST_F(WindowsTogether, ATableClosesWhileADimensionIsMovedByKeys)
+{
+    GTableView& grid = Open("population.qvt");
+    Drive::Choose(Main(), ID_MOVE_DIMENSION);
+    grid.GetParentFrame()->SendMessage(WM_CLOSE);
+    Drive::Settle();
+    EXPECT_FALSE(Main().MDIGetActive());
+}
+
+TEST_F(WindowsTogether, TheSummaryOfADataFileFindsItemsForItHasNoCells)
+{
+    GTabrixView* list = nullptr;
+    ASSERT_EQ(OpenFileIntoWindow(Path("phase.qvd"), list), 0u);
+    Drive::Choose(Main(), ID_TABLE_SUMMARY);
+    CString wanted, found;
+    Document().GetItemCode(0, GZview_PositionIndex(2), wanted);
+    Drive::AnswerNext([&](CDialog& dialog) {
+        Drive::Type(dialog.Item(IDC_FIND_TEXT), wanted);
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_FIND_NEXT);
+    Document().GetItemCode(0, Document().GetLayout().Dimension(0).nCurrentPosition, found);
+    EXPECT_EQ(found, wanted);
+}
+
+TEST_F(WindowsTogether, AnExtractWithoutDimensionsIsExported)
+{
+    Open("strikes.qvx");
+    for (const char* const name : {"empty.xls", "empty.csv", "empty.htm"}) {
+        SaveUnder(name);
+        EXPECT_TRUE(FileExists(Path(name))) << name;
+    }
+}
+
+TEST_F(WindowsTogether, AListKeepsItsChoice)
+{
+    Open("strikes.qvx");
+    Drive::AnswerNext([](CDialog& dialog) {
+        Drive::ClickItem(dialog, IDC_CHOICE_IS_MADE);
+        auto& list = dialog.Item<CListBox>(IDC_CHOICE_LIST);
+        const CPoint first = list.GetItemRect(0).CenterPoint(), below{20, list.GetClientRect().bottom - 4};
+        Drive::Click(list, first, MK_CONTROL);
+        Drive::Click(list, below, MK_SHIFT);
+        Drive::Drag(list, below, below + CPoint{9, -2});
+        EXPECT_EQ(list.GetCurSel(), 0);
+        Drive::ClickItem(dialog, IDOK);
+    });
+    Drive::Choose(Main(), ID_WEIGHT_FIELD);
+}
