@@ -77,7 +77,8 @@ ErrorCode LoadModules(const CString& prefix)
     return missing;
 }
 
-// The text in a language: from its module, else from the string file.
+// The text in a language: from its module, else from the string file. Tables have languages that the program does not
+// speak: those get the English one.
 ErrorCode FindText(uint32_t id, GLang_ID language, CString& text)
 {
     const Manager& manager = TheManager();
@@ -87,7 +88,7 @@ ErrorCode FindText(uint32_t id, GLang_ID language, CString& text)
         return 0;
     }
     if (manager.strings.IsOpen() && manager.strings.GetString(language, static_cast<int32_t>(id), text) == 0) return 0;
-    return GLOG_FAIL(11772);
+    return module || language == GLANG_ENGLISH ? GLOG_FAIL(11772) : FindText(id, GLANG_ENGLISH, text);
 }
 
 ErrorCode FindCurrentText(uint32_t id, CString& text)

@@ -19,9 +19,7 @@ ErrorCode NameMissingValue(const GFocal_MissingValueSet& set, uint32_t number, G
         if (!taken) break;
         symbol = CString::Formatted("#%u(%u)", number, counter);
     }
-    bool speaks = false;
-    if (language != GLANG_NEUTRAL) GLOG_TRY(GLangm_IsLanguageLoaded(language, speaks));
-    GLOG_TRY(GLangm_FormatStringInLanguage(IDS_LDQVS_MISSING_VALUE, speaks ? language : GLANG_ENGLISH, description));
+    GLOG_TRY(GLangm_FormatStringInLanguage(IDS_LDQVS_MISSING_VALUE, language, description));
     GLOG_TRY(value.SetTexts(language, symbol, description));
     return 0;
 }

@@ -181,6 +181,9 @@ TEST_F(Languages, TextsAreFormattedInTheLanguageAskedFor)
     EXPECT_EQ(text, "Manquant");
     EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_NEUTRAL, text), 0u);
     EXPECT_EQ(text, "Missing");
+    text = {};
+    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_COUNT, text), 0u); // a table may have it, the program has not
+    EXPECT_EQ(text, "Missing");
     EXPECT_EQ(GLangm_FormatStringInLanguage(5597, 13, text), ERROR_NO_SUCH_LANGUAGE);
     EXPECT_EQ(GLangm_LoadString(4, text), 11772u);
 

@@ -173,7 +173,10 @@ protected:
             if (file.extension() != ".qvt" && file.extension() != ".qvd") continue;
             if (GFocal_IsTableFile(file.native(), isTable) != 0 || !isTable) continue; // overwritten by an export
             EXPECT_EQ(GFocal_ValidateTable(file.native(), valid, Path("validation")), 0u) << file;
-            EXPECT_TRUE(valid) << file << std::ifstream(Path("validation")).rdbuf();
+            std::string report;
+            std::getline(std::ifstream(Path("validation")), report, '\0');
+            // A copy goes on using the maps of its original, which the user may have deleted there.
+            EXPECT_TRUE(valid || report.find("Error: The map file") != report.npos) << report;
             fs::remove(Path("validation"));
         }
     }
