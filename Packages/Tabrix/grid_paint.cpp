@@ -353,7 +353,7 @@ void GTableView::RepaintCurrentCell(int32_t oldRow, int32_t oldColumn)
     const bool isPainted = m_rowHits.size() == static_cast<size_t>(layout.nVisibleRows) &&
                            m_columnHits.size() == static_cast<size_t>(layout.nVisibleColumns) &&
                            m_contents->GetCellCount() == layout.nVisibleRows * layout.nVisibleColumns;
-    if (!isPainted) return Invalidate(false);
+    if (!isPainted || m_drop.area != GGridHit::Nothing) return Invalidate(false); // the mark of a drag lies on top
     CDC dc(*this);
     dc.SetBkMode(TRANSPARENT);
     const GGridGeometry geometry = GetGeometry();
