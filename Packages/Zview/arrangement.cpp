@@ -311,6 +311,7 @@ ErrorCode GZview_View::AddDimension(int32_t number, const GZview_DimensionDefini
     m_currentDimension += m_currentDimension >= number;
     const ErrorCode code = SetDimensionProperties(number, definition);
     GLOG_TRY(RebuildDimension(number));
+    GLOG_TRY(RereadAllFields()); // they know their dimensions by numbers, which have moved
     GLOG_TRY(SetCurrentDimension(m_currentDimension));
     if (m_definition) GLOG_TRY(m_definition->OnDimensionAdded(number));
     GLOG_TRY(code);
@@ -367,6 +368,7 @@ ErrorCode GZview_View::DeleteDimension(int32_t number)
     m_currentDimension = std::min(m_currentDimension, GetDimensionCount() - 1);
     RecomputeGridIndexes();
     GLOG_TRY(UpdatePeriodicity());
+    GLOG_TRY(RereadAllFields());
     GLOG_TRY(SetCurrentDimension(m_currentDimension));
     UpdateHasMaps();
     if (m_definition) GLOG_TRY(m_definition->OnDimensionDeleted(number)); // last: the view is whole, whatever it says

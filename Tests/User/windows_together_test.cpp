@@ -65,3 +65,21 @@ TEST_F(WindowsTogether, AListKeepsItsChoice)
     });
     Drive::Choose(Main(), ID_WEIGHT_FIELD);
 }
+
+TEST_F(WindowsTogether, FieldsStayWithTheirDimensionWhenOthersComeAndGo)
+{
+    Open("population.qvt");
+    const auto expectOwnFields = [] {
+        Grid().ForgetHeaders(); // as the end of a command does
+        for (int32_t dimension = 0; dimension < Document().GetDimensionCount(); ++dimension)
+            for (const GDimf_Field& field : Document().GetLayout().Dimension(dimension).aFields)
+                EXPECT_EQ(field.GetDimension(), dimension); // or it would be renamed in another
+    };
+    ASSERT_EQ(Document().AddDimension(0, {"Region", ""}), 0u);
+    expectOwnFields();
+    Open("strikes.qvx");
+    ASSERT_EQ(Document().AddDimension(0, {"First", ""}), 0u);
+    ASSERT_EQ(Document().AddDimension(1, {"Second", ""}), 0u);
+    ASSERT_EQ(Document().DeleteDimension(0), 0u);
+    expectOwnFields();
+}
