@@ -4,6 +4,7 @@
 #include "Packages/Tabrix/application.h"
 
 #include <filesystem>
+#include <fstream>
 #include <unistd.h>
 
 // For the benchmarks that run the whole program.
@@ -19,6 +20,9 @@ public:
         std::filesystem::permissions(m_folder, std::filesystem::perms::owner_all);
         for (const char* variable : {"HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
             setenv(variable, m_folder.c_str(), 1);
+        std::filesystem::create_directory(m_folder / "tabvue");
+        std::ofstream(m_folder / "tabvue/TZV.INI")
+            << "[UserPreferences]\nCategoriesOnLoading=False\n"; // nobody would close the finder
         if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
     }
     ~OwnHome()
