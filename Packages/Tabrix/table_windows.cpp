@@ -19,6 +19,7 @@ ErrorCode SelectDimension(CWnd* window, GZview_Layout& layout, int32_t dimension
 {
     GLOG_TRY(layout.pView->SetCurrentDimension(dimension));
     if (window) window->Invalidate(false);
+    if (CWnd* const grid = layout.pView->GetWindow()) grid->Invalidate(false); // it marks the current one
     UpdateToolbarDimensionCombo(window);
     return 0;
 }
