@@ -1,5 +1,5 @@
+#include "Benchmarks/large_table.h"
 #include "Benchmarks/program.h"
-#include "Packages/Focal/focal.h"
 #include "Packages/Tabrix/file_opening.h"
 #include "Packages/Tabrix/main_frame.h"
 #include "Packages/Tabrix/table_commands.h"
@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <numeric>
 
 // Moving through a table of 10 million cells in a window of 3840 by 2160 pixels, from the key to the picture: each step
 // as a part of the time between two pictures of a screen. On the screen if there is one.
@@ -15,28 +14,6 @@
 namespace {
 
 constexpr double Frame = 1000.0 / 60; // milliseconds
-constexpr int32_t Counts[] = {100, 500, 2, 100};
-constexpr const char* Names[] = {"Age", "Region", "Sex", "Year"};
-
-void MakeTable(const std::string& path)
-{
-    GFocal_Handle table = GFOCAL_NO_TABLE;
-    Must(GFocal_CreateTable(path, table));
-    for (int32_t dimension = 0; dimension < 4; ++dimension) {
-        Must(GFocal_AddDimension(table, Names[dimension], dimension));
-        for (int32_t i = 0, item = 0; i < Counts[dimension]; ++i)
-            Must(GFocal_AddItem(table, dimension, CString::Formatted("%s %d", Names[dimension], i), item));
-    }
-    constexpr uint32_t Run = 100'000, All = 10'000'000;
-    std::vector<uint32_t> cells(Run);
-    std::vector<double> values(Run);
-    for (uint32_t first = 0; first < All; first += Run) {
-        std::iota(cells.begin(), cells.end(), first);
-        std::iota(values.begin(), values.end(), first);
-        Must(GFocal_WriteCells(table, cells, values.data(), nullptr, GFOCAL_REPLACE, nullptr));
-    }
-    Must(GFocal_Close(table));
-}
 
 template <class Step>
 void Measure(const char* name, GTableView& grid, Step&& step)
@@ -84,7 +61,8 @@ int main()
 {
     const OwnHome folder;
     const RunningProgram program;
-    MakeTable(folder / "large.qvt");
+    GFocal_Handle table = MakeLargeTable(folder / "large.qvt", std::identity());
+    Must(GFocal_Close(table));
     GTabrixView* view = nullptr;
     Must(OpenFileIntoWindow(folder / "large.qvt", view));
     auto& grid = dynamic_cast<GTableView&>(*view);

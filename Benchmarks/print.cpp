@@ -1,12 +1,10 @@
-#include "Benchmarks/measure.h"
-#include "Packages/Focal/focal.h"
+#include "Benchmarks/large_table.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Stsdlg/print_bar.h"
 #include "Packages/Tprint/tprint.h"
 #include "Packages/Zview/zview.h"
 
 #include <filesystem>
-#include <numeric>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -14,30 +12,6 @@
 // each against what users may be asked to wait.
 
 namespace {
-
-constexpr int32_t Counts[] = {100, 500, 2, 100};
-constexpr const char* Names[] = {"Age", "Region", "Sex", "Year"};
-
-GFocal_Handle MakeTable(const std::string& path)
-{
-    GFocal_Handle table = GFOCAL_NO_TABLE;
-    Must(GFocal_CreateTable(path, table));
-    for (int32_t dimension = 0; dimension < 4; ++dimension) {
-        Must(GFocal_AddDimension(table, Names[dimension], dimension));
-        for (int32_t i = 0, item = 0; i < Counts[dimension]; ++i)
-            Must(GFocal_AddItem(table, dimension, CString::Formatted("%s %d", Names[dimension], i), item));
-    }
-    constexpr uint32_t Run = 100'000, All = 10'000'000;
-    std::vector<uint32_t> cells(Run);
-    std::vector<double> values(Run);
-    for (uint32_t first = 0; first < All; first += Run) {
-        std::iota(cells.begin(), cells.end(), first);
-        std::ranges::transform(cells, values.begin(), [](uint32_t cell) { return cell * 7919 % 1'000'000; });
-        Must(GFocal_WriteCells(table, cells, values.data(), nullptr, GFOCAL_REPLACE, nullptr));
-    }
-    Must(GFocal_FlushCells(table));
-    return table;
-}
 
 // Reports to nobody.
 struct Unseen : GStatus_PrintBar
@@ -62,7 +36,7 @@ int main()
     Must(GLangm_Initialize("TRES"));
     Must(GFocal_Initialize(nullptr, 8, false));
     GZview_View view;
-    GFocal_Handle table = MakeTable(folder / "large.qvt");
+    GFocal_Handle table = MakeLargeTable(folder / "large.qvt", [](uint32_t cell) { return cell * 7919 % 1'000'000; });
     Must(view.AttachTable(table));
     for (int32_t dimension = 4; dimension-- > 0;)
         Must(view.MoveDimensionTo(dimension, static_cast<GZview_Position>(dimension / 2), 0, true));
