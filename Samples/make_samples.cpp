@@ -8,6 +8,7 @@
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
