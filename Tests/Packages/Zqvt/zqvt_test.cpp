@@ -97,11 +97,11 @@ TEST_F(TableFileTest, HoldsWhatIsShownInItsOrder)
     Save();
     EXPECT_EQ(Text(copy), Text(shown));
 
-    // The group keeps the member that is left; the formula cannot.
+    // The group keeps the member that is left; the formula has lost an operand, and keeps its values.
     std::vector<int32_t> members;
     Must(GFocal_GetGroupMembers(made, 1, 1, members));
     EXPECT_EQ(members, std::vector{0});
-    EXPECT_EQ(KindOf(1, 2), GFOCAL_NO_GROUP);
+    EXPECT_EQ(KindOf(1, 2), GFOCAL_COLLECTION);
 
     int32_t lake = 0, ninth = 0, field = 0;
     CString note;
