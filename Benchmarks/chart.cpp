@@ -1,4 +1,4 @@
-#include "Packages/Tabrix/chart_build.h"
+#include "Packages/Tabrix/Chart/chart_build.h"
 
 #include <chrono>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "Packages/Tabrix/application.h"
+#include "Packages/Tabrix/Shell/application.h"
 
 int main(int count, char** arguments)
 {

@@ -1,7 +1,7 @@
 #include "Packages/Ldqvs/ldqvs.h"
 #include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Nfile/nfile.h"
-#include "Packages/Tabrix/code_list_size.h"
+#include "Packages/Tabrix/Records/code_list_size.h"
 #include "Packages/Zutil/zutil.h"
 #include "Tests/User/records.h"
 

@@ -1,6 +1,6 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Prefs/prefs.h"
-#include "Packages/Tabrix/table_commands.h"
+#include "Packages/Tabrix/Commands/table_commands.h"
 #include "Packages/Tips/tips.h"
 #include "Platform/Base/settings.h"
 #include "Tests/User/program.h"

@@ -1,8 +1,8 @@
 #include "Tests/User/dimension_window.h"
 
 #include "Packages/Prefs/prefs.h"
-#include "Packages/Tabrix/chart_view.h"
-#include "Packages/Tabrix/title_case.h"
+#include "Packages/Tabrix/Chart/chart_view.h"
+#include "Packages/Tabrix/Common/title_case.h"
 #include "Tests/Packages/Gpctrl/pdf.h"
 
 #include <fstream>

@@ -1,6 +1,6 @@
 #include "Packages/Prefs/prefs.h"
-#include "Packages/Tabrix/catalogue.h"
-#include "Packages/Tabrix/table_finder.h"
+#include "Packages/Tabrix/Finder/catalogue.h"
+#include "Packages/Tabrix/Finder/table_finder.h"
 #include "Platform/Base/process.h"
 #include "Platform/Base/stamp.h"
 #include "Tests/User/records.h"

@@ -1,5 +1,5 @@
 #include "Packages/Stsdlg/print_bar.h"
-#include "Packages/Tabrix/printing.h"
+#include "Packages/Tabrix/Printing/printing.h"
 #include "Platform/Base/file.h"
 #include "Tests/Packages/Gpctrl/pdf.h"
 #include "Tests/User/program.h"

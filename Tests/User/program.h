@@ -1,10 +1,10 @@
 #pragma once
 
 #include "Packages/Focal/focal.h"
-#include "Packages/Tabrix/application.h"
-#include "Packages/Tabrix/file_opening.h"
-#include "Packages/Tabrix/main_frame.h"
-#include "Packages/Tabrix/table_view.h"
+#include "Packages/Tabrix/Grid/table_view.h"
+#include "Packages/Tabrix/Shell/application.h"
+#include "Packages/Tabrix/Shell/file_opening.h"
+#include "Packages/Tabrix/Shell/main_frame.h"
 #include "Platform/Base/path.h"
 #include "Platform/Window/drive.h"
 #include "Resources/resource.h"

@@ -1,5 +1,5 @@
 #include "Packages/Langm/langm.h"
-#include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/Common/messages.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
 #include "Platform/Base/process.h"

@@ -1,5 +1,5 @@
 #include "Packages/Ldqvs/ldqvs.h"
-#include "Packages/Tabrix/query_view.h"
+#include "Packages/Tabrix/Query/query_view.h"
 #include "Platform/Base/file.h"
 #include "Tests/User/records.h"
 

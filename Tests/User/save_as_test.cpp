@@ -1,6 +1,6 @@
 #include "Packages/Focalu/focalu.h"
-#include "Packages/Tabrix/document.h"
-#include "Packages/Tabrix/save_as.h"
+#include "Packages/Tabrix/Saving/save_as.h"
+#include "Packages/Tabrix/Table/document.h"
 #include "Platform/Base/file.h"
 #include "Tests/User/program.h"
 

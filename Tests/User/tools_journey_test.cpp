@@ -1,7 +1,7 @@
 #include "Packages/Dprof/dprof.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Prefs/prefs.h"
-#include "Packages/Tabrix/user_tools.h"
+#include "Packages/Tabrix/Tools/user_tools.h"
 #include "Platform/Base/settings.h"
 #include "Tests/User/records.h"
 

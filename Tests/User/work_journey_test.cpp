@@ -1,4 +1,4 @@
-#include "Packages/Tabrix/messages.h"
+#include "Packages/Tabrix/Common/messages.h"
 #include "Tests/User/program.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "Packages/Env/env.h"
-#include "Packages/Tabrix/chart_build.h"
+#include "Packages/Tabrix/Chart/chart_build.h"
 #include "Platform/Window/drive.h"
 
 #include <cmath>

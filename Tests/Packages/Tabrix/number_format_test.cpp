@@ -1,5 +1,5 @@
 #include "Packages/Prefs/prefs.h"
-#include "Packages/Tabrix/number_format.h"
+#include "Packages/Tabrix/Common/number_format.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,86 @@
+#include "Packages/Dialog/form.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Tabrix/Commands/table_commands.h"
+#include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Common/progress.h"
+#include "Packages/Tabrix/Shell/file_opening.h"
+#include "Packages/Tabrix/Table/document.h"
+#include "Packages/Zqvt/zqvt.h"
+#include "Resources/resource.h"
+
+namespace {
+
+class DistributionDialog : public GDialog_Form
+{
+public:
+    DistributionDialog(GTabrixView& window, GZqvt_Distribution& wanted)
+        : GDialog_Form(IDD_DISTRIBUTION, &window), m_view(*window.GetModel()), m_wanted(wanted)
+    {
+    }
+
+protected:
+    ErrorCode DoInitDialog(bool& focusSet) override
+    {
+        CString dimension, text;
+        GLOG_TRY(m_view.GetDimensionName(m_wanted.dimension, dimension));
+        GLOG_TRY(GLangm_FormatString(IDS_DISTRIBUTION_OVER, text, dimension));
+        Item(IDC_DISTRIBUTION_OVER).SetWindowText(text);
+        Item<CButton>(IDC_DISTRIBUTION_VALUES).SetCheck(m_wanted.keepValues);
+        Name().SetLimitText(GFOCAL_MOST_NAME);
+        Name().SetWindowText(LoadResourceText(IDS_DISTRIBUTION_NAME));
+        FocusOn(IDC_DISTRIBUTION_NAME);
+        focusSet = true;
+        return 0;
+    }
+
+    ErrorCode DoOK(bool& close) override
+    {
+        CString name = Name().GetWindowText();
+        GStr_Trim(name);
+        m_wanted.name = name;
+        m_wanted.keepValues = IsChecked(IDC_DISTRIBUTION_VALUES);
+        if (name.IsEmpty() || !GStr_IsPrintable(name))
+            return Refuse(close, IDC_DISTRIBUTION_NAME, IDS_DISTRIBUTION_NEEDS_NAME);
+        bool isTaken = false;
+        int32_t other = 0;
+        GLOG_TRY(m_view.FindDimensionByName(name, isTaken, other));
+        return isTaken ? Refuse(close, IDC_DISTRIBUTION_NAME, IDS_DISTRIBUTION_NAME_TAKEN, name) : 0;
+    }
+
+private:
+    CEdit& Name() { return Item<CEdit>(IDC_DISTRIBUTION_NAME); }
+
+    const GZview_View& m_view;
+    GZqvt_Distribution& m_wanted;
+};
+
+} // namespace
+
+bool CanMakeDistribution(const GZview_View& model, int32_t dimension)
+{
+    constexpr int32_t MostDimensions = 10;
+    const GTabrixDoc::Kind kind = static_cast<const GTabrixDoc&>(model).GetKind();
+    return kind != GTabrixDoc::Kind::Derived && kind != GTabrixDoc::Kind::DataTable && HasItems(model, dimension) &&
+           model.GetDimensionCount() < MostDimensions;
+}
+
+ErrorCode MakeDistribution(GTabrixView& window)
+{
+    const GZview_View& view = *window.GetModel();
+    GZqvt_Distribution wanted;
+    wanted.dimension = view.GetCurrentDimension();
+    GLOG_TRY(DistributionDialog(window, wanted).DoModal());
+
+    std::string path;
+    GLOG_TRY(GFnutil_MakeTempFileName(path, GFnutil_Table));
+    GLOG_TRY(WithProgress(
+        [&](GStatus_Reporter& progress) { return GZqvt_WriteDistribution(view, wanted, path, &progress); }));
+    GTabrixView* opened = nullptr;
+    if (const ErrorCode code = OpenTableDocument(path, opened)) {
+        GNfile_Delete(path);
+        return GLOG_FAIL(code);
+    }
+    GLOG_TRY(opened->GetDocument()->SetKind(GTabrixDoc::Kind::Distribution, true));
+    return opened->SetLanguageIfAvailable(view.GetLanguage());
+}

@@ -1,0 +1,208 @@
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Groupd/groupd.h"
+#include "Packages/Insdlg/insdlg.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/Commands/period_dialog.h"
+#include "Packages/Tabrix/Commands/table_commands.h"
+#include "Packages/Tabrix/Common/option_names.h"
+#include "Packages/Tabrix/Shell/application.h"
+#include "Resources/resource.h"
+
+#include <ctime>
+
+// Commands that add, delete, define and select the items of the current dimension.
+
+static constexpr int32_t MOST_MEMBERS = 8000;
+static constexpr ErrorCode NO_PERIOD_IS_NEW = 7008;
+
+// Converted periods are no items of the table. The message names the periodicity that the view shows.
+static ErrorCode RefuseConvertedPeriods(const GZview_View& model, int32_t dimension, uint32_t message)
+{
+    int32_t type = 0, periodicity = 0;
+    bool isConverted = false;
+    GLOG_TRY(model.GetDimensionType(dimension, type));
+    if (type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(model.IsPeriodicityChanged(isConverted));
+    if (!isConverted) return 0;
+    CString name;
+    GLOG_TRY(model.GetTimeSeriesPeriodicity(periodicity));
+    GLOG_TRY(FormatPeriodicityName(periodicity, name));
+    return GLangm_ReportMessage(Shell::Kind::Warning, message, name);
+}
+
+// ---- inserting -----------------------------------------------------------------------------------------------------
+
+static ErrorCode InsertCodedItem(GTabrixView& view, int32_t dimension)
+{
+    GZview_View& model = *view.GetModel();
+    CString name, code;
+    bool before = false, exists = false;
+    GLOG_TRY(model.GetDimensionName(dimension, name));
+    GLOG_TRY(GInsdlg_Run(name, before, code, &view));
+    GLOG_TRY(model.ItemCodeExists(dimension, code, exists));
+    if (exists) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_ITEM_CODE_TAKEN, code);
+    return RunWithProgress([&] { return model.AddItemAtCurrent(dimension, code, before); });
+}
+
+// The day after the last period; today while there is none.
+static ErrorCode ProposeNextPeriod(const GZview_View& model, int32_t dimension, int32_t periodicity, int32_t& day)
+{
+    if (model.GetLayout().Dimension(dimension).aItemOrder.empty()) {
+        const std::time_t now = std::time(nullptr);
+        const std::tm today = *std::localtime(&now);
+        return GJdate_ToDayNumber(day, today.tm_year + 1900, today.tm_mon + 1, today.tm_mday);
+    }
+    int32_t last = 0;
+    GLOG_TRY(model.GetLastDate(last));
+    GLOG_TRY(GJdate_GetPeriodEnd(last, periodicity, 1, day));
+    ++day;
+    return 0;
+}
+
+static ErrorCode InsertPeriodItems(GTabrixView& view, int32_t dimension)
+{
+    GZview_View& model = *view.GetModel();
+    GLOG_TRY(RefuseConvertedPeriods(model, dimension, IDS_CONVERTED_NOT_INSERTED));
+    int32_t periodicity = 0, firstDay = 0;
+    GLOG_TRY(GFocal_GetTablePeriodicity(model.GetTable(), periodicity));
+    GLOG_TRY(ProposeNextPeriod(model, dimension, periodicity, firstDay));
+    int32_t lastDay = firstDay;
+    GLOG_TRY(RunPeriodDialog(periodicity, firstDay, lastDay, &view));
+    const ErrorCode code = [&] {
+        const CWaitCursor wait;
+        return model.InsertItem(firstDay, lastDay);
+    }();
+    return code == NO_PERIOD_IS_NEW ? GLangm_ShowInformation(IDS_NO_PERIOD_ADDED) : code;
+}
+
+ErrorCode InsertItem(GTabrixView& view)
+{
+    const int32_t dimension = view.GetModel()->GetCurrentDimension();
+    int32_t type = 0;
+    GLOG_TRY(view.GetModel()->GetDimensionType(dimension, type));
+    return type == GFOCAL_TIME_SERIES_DIMENSION ? InsertPeriodItems(view, dimension) : InsertCodedItem(view, dimension);
+}
+
+// ---- deleting ------------------------------------------------------------------------------------------------------
+
+static bool IsSelectionComplete(const GZview_Dimension& dimension)
+{
+    return std::ssize(dimension.aSelection) == dimension.GetPositionCount();
+}
+
+// Those of the table, which are more than a converted time series shows.
+static ErrorCode CountCellsOfItems(const GZview_View& model, int32_t dimension, int64_t items, int64_t& cells)
+{
+    cells = items;
+    for (int32_t other = 0; other < model.GetDimensionCount(); ++other) {
+        int32_t count = 0;
+        GLOG_TRY(GFocal_GetItemCount(model.GetTable(), other, count));
+        if (other != dimension) cells *= count;
+    }
+    return 0;
+}
+
+ErrorCode DeleteItems(GTabrixView& view)
+{
+    GZview_View& model = *view.GetModel();
+    const int32_t dimension = model.GetCurrentDimension();
+    CString name, code;
+    GLOG_TRY(model.GetDimensionName(dimension, name));
+    const GZview_Dimension& items = model.GetLayout().Dimension(dimension);
+    if (IsSelectionComplete(items)) return GLOG_FAIL(ERROR_FAILED);
+    GLOG_TRY(RefuseConvertedPeriods(model, dimension, IDS_CONVERTED_NOT_DELETED));
+
+    const int64_t selected = std::ssize(items.aSelection);
+    int64_t cells = 0;
+    GLOG_TRY(CountCellsOfItems(model, dimension, std::max<int64_t>(selected, 1), cells));
+    Shell::Answer answer = Shell::Answer::Cancel;
+    if (selected > 1)
+        GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_DELETE_ITEMS, cells, selected, name));
+    else {
+        GLOG_TRY(model.GetItemCode(dimension, items.nCurrentPosition, code));
+        GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_DELETE_ITEM, code, cells, name));
+    }
+    if (answer != Shell::Answer::Ok) return ERROR_CANCELLED;
+    const CWaitCursor wait;
+    return selected > 1 ? model.DeleteSelectedItems(dimension) : model.DeleteItem(dimension, items.nCurrentPosition);
+}
+
+// ---- groups --------------------------------------------------------------------------------------------------------
+
+static ErrorCode StoreDefinition(GZview_View& model, int32_t dimension, int32_t item,
+                                 const GGroupd_Definition& definition)
+{
+    GGroup_Group group;
+    group.SetItem(model.GetTable(), dimension, item);
+    GLOG_TRY(group.SetKind(definition.kind));
+    if (definition.kind == GFOCAL_FORMULA) return group.SetFormula(definition.formula);
+    group.SetMembers(definition.members);
+    return model.SaveItemGroup(group);
+}
+
+// The item of that code gets it, and is shown. One that is added for it goes again when the table refuses it.
+static ErrorCode DefineItem(GZview_View& model, int32_t dimension, const GGroupd_Definition& definition)
+{
+    const CWaitCursor wait;
+    int32_t item = 0;
+    bool exists = false;
+    GLOG_TRY(GFocal_FindItemByCode(model.GetTable(), dimension, definition.code, item, exists));
+    GLOG_TRY(exists ? model.ShowItemByCode(dimension, definition.code)
+                    : model.AddItem(dimension, definition.code, item));
+    const ErrorCode code = StoreDefinition(model, dimension, item, definition);
+    if (code != 0 && !exists) model.DeleteItem(dimension, model.GetLayout().Dimension(dimension).nCurrentPosition);
+    return code;
+}
+
+ErrorCode DefineGroup(GTabrixView& view)
+{
+    GZview_View& model = *view.GetModel();
+    const int32_t dimension = model.GetCurrentDimension();
+    int32_t used = 0;
+    GLOG_TRY(model.GetUsedPositionCount(dimension, used));
+    if (used > MOST_MEMBERS) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_TOO_MANY_MEMBERS, MOST_MEMBERS);
+    GGroupd_Definition definition;
+    GLOG_TRY(model.EnumerateUsedItems(dimension, [&](GZview_ItemNumber item, bool&) -> ErrorCode {
+        definition.members.push_back(item);
+        return 0;
+    }));
+    GLang_ID language = GLANG_NEUTRAL;
+    GLOG_TRY(GFocalu_GetFirstLanguage(model.GetTable(), language));
+    GLOG_TRY(GGroupd_Run(model.GetTable(), dimension, language, definition, &view));
+    if (definition.members.empty()) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_GROUP_NEEDS_MEMBERS);
+    GLOG_TRY(DefineItem(model, dimension, definition));
+    const bool isCalculated = definition.kind != GFOCAL_COLLECTION && model.GetTableType() == GFOCAL_TABLE;
+    return isCalculated ? OfferToRecalculate(view) : 0;
+}
+
+ErrorCode DeleteGroupDefinition(GTabrixView& view)
+{
+    GZview_View& model = *view.GetModel();
+    GZview_PositionIndex position;
+    GLOG_TRY(model.GetCurrentPosition(model.GetCurrentDimension(), position));
+    return model.DeleteGroupDefinition(model.GetCurrentDimension(), position);
+}
+
+// ---- the selection -------------------------------------------------------------------------------------------------
+
+ErrorCode SelectGroupMembers(GTabrixView& view)
+{
+    const CWaitCursor wait;
+    return view.GetModel()->SelectCurrentGroupMembers();
+}
+
+ErrorCode SelectAllItems(GTabrixView& view)
+{
+    return view.GetModel()->SelectAll(view.GetModel()->GetCurrentDimension(), false);
+}
+
+ErrorCode KeepSelectedItems(GTabrixView& view)
+{
+    return view.GetModel()->ShowOnlySelected();
+}
+
+ErrorCode HideSelectedItems(GTabrixView& view)
+{
+    if (std::ranges::any_of(view.GetModel()->GetLayout().aDimensions, IsSelectionComplete))
+        return GLangm_ShowInformation(IDS_CANNOT_HIDE_ALL);
+    return view.GetModel()->HideSelectedItems();
+}

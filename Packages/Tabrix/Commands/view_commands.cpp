@@ -1,0 +1,58 @@
+#include "Packages/Tabrix/Commands/table_commands.h"
+
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/Chart/chart_info.h"
+#include "Packages/Tabrix/Grid/table_view.h"
+#include "Packages/Tabrix/Table/document.h"
+#include "Packages/Vwdlg/vwdlg.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+// The view that a table stores: applying that of another table, saving it, and going back to it.
+
+// A stored view comes in the first language of its table, and without the widths that the grid finds itself.
+static ErrorCode ShowAnew(GTabrixView& window, const GTscalc_Settings& before)
+{
+    const GTscalc_Settings now = window.GetModel()->CopyTimeSeriesSettings();
+    if (now.GetTargetPeriodicity() != before.GetTargetPeriodicity() || now.GetFiscalMonth() != before.GetFiscalMonth())
+        GLOG_TRY(ChartTimeSeriesChanged(window.GetModel()->GetLayout()));
+    if (GTableView* const grid = window.GetDocument()->FindTableView()) grid->ForgetLabelWidths();
+    GLOG_TRY(window.UseApplicationLanguage());
+    return window.SetViewLanguage(window.GetModel()->GetLanguage());
+}
+
+ErrorCode ApplyView(GTabrixView& window)
+{
+    GZview_View& model = *window.GetModel();
+    const auto apply = [&](const GZview_View& stored, bool& fits) {
+        const GTscalc_Settings before = model.CopyTimeSeriesSettings();
+        const ErrorCode code = model.ApplySavedView(stored, fits);
+        const ErrorCode shown = ShowAnew(window, before);
+        return code != 0 ? code : shown;
+    };
+    std::string path;
+    return GVwdlg_Run(model, apply, path);
+}
+
+ErrorCode SaveView(GTabrixView& window)
+{
+    constexpr int32_t OldestFormat = 41;
+    GZview_View& model = *window.GetModel();
+    int32_t format = 0;
+    GLOG_TRY(model.GetFormatVersion(format));
+    if (format == OldestFormat) {
+        std::string path;
+        GLOG_TRY(model.GetTablePath(path));
+        GLOG_TRY(GLangm_MessageBox(Shell::Kind::Warning, IDS_VIEW_IN_OLD_FORMAT, Path::Shown(Path::Name(path))));
+    }
+    const CWaitCursor wait;
+    return model.WriteViewToTable();
+}
+
+ErrorCode ResetView(GTabrixView& window)
+{
+    const CWaitCursor wait;
+    const GTscalc_Settings before = window.GetModel()->CopyTimeSeriesSettings();
+    GLOG_TRY(window.GetModel()->ResetToStoredView());
+    return ShowAnew(window, before);
+}

@@ -1,0 +1,201 @@
+#include "Packages/Tabrix/Common/messages.h"
+
+#include "Packages/Env/env.h"
+#include "Packages/Errmsg/errmsg.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/Common/log_viewer.h"
+#include "Packages/Tabrix/Shell/main_frame.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+#include <optional>
+
+static constexpr std::pair<ErrorCode, uint32_t> MESSAGES[] = {
+    {4005, IDS_COMMAND_FAILED_4005},
+    {ERROR_OUT_OF_MEMORY, IDS_OUT_OF_MEMORY},
+    {ERROR_WRITE_FAILED, IDS_NOT_ALL_WRITTEN},
+    {ERROR_FILE_ENDS_EARLY, IDS_FILE_ENDS_EARLY},
+    {ERROR_ACCESS_DENIED, IDS_ACCESS_DENIED},
+    {ERROR_FILE_IN_USE, IDS_FILE_IN_USE},
+    {ERROR_DISK_FULL, IDS_DISK_FULL},
+    {ERROR_TABLE_DAMAGED, IDS_FILE_IS_DAMAGED},
+    {ERROR_TABLES_DIFFER, IDS_MERGE_TABLES_DIFFER},
+    {ERROR_TOO_MANY_DIMENSIONS, IDS_DIMENSION_NOT_POSSIBLE},
+    {ERROR_TABLE_NOT_WRITABLE, IDS_TABLE_NOT_WRITABLE},
+    {ERROR_TABLE_HAS_DATA, IDS_ONLY_WITHOUT_DATA},
+    {ERROR_TEXT_TOO_LONG, IDS_TEXT_TOO_LONG},
+    {5602, IDS_COMMAND_FAILED_5602},
+    {ERROR_NO_GROUP, IDS_NOT_IN_A_GROUP},
+    {ERROR_TOO_MUCH_DATA, IDS_TOO_MUCH_DATA},
+    {ERROR_TOO_MANY_TABLES, IDS_TOO_MANY_TABLES},
+    {5619, IDS_COMMAND_FAILED_5619},
+    {ERROR_WRONG_TYPE, IDS_FILE_TYPE_NOT_OPENED},
+    {ERROR_NEEDED_BY_FORMULA, IDS_COMPUTED_ITEM_NEEDS_IT},
+    {ERROR_NO_SUCH_DIMENSION, IDS_DIMENSION_NOT_POSSIBLE},
+    {5645, IDS_FILE_IS_DAMAGED}, // a data table of an extract that has no records
+    {ERROR_MAP_ITEM_TAKEN, IDS_MAP_ITEM_TAKEN},
+    {ERROR_LANGUAGE_MISSING, IDS_MERGE_LANGUAGE_MISSING},
+    {ERROR_NOT_A_DBASE_FILE, IDS_NOT_A_DBASE_FILE},
+    {ERROR_NO_RECORD_END, IDS_NO_RECORD_END},
+    {ERROR_DBASE_FIELD_TYPE, IDS_DBASE_FIELD_TYPE},
+    {ERROR_CODE_FILE_MISSING, IDS_CODE_FILE_MISSING},
+    {ERROR_UNKNOWN_PERIOD_LABEL, IDS_DATE_NOT_READ},
+    {ERROR_UNKNOWN_DATE_FORMAT, IDS_DATE_NOT_READ},
+    {ERROR_DATE_NOT_READ, IDS_DATE_NOT_READ},
+    {ERROR_NO_SUCH_DATE, IDS_DATE_NOT_READ},
+    {ERROR_NO_SUCH_PATH, IDS_FILE_MISSING},
+    {ERROR_PERMISSION_DENIED, IDS_PERMISSION_DENIED},
+    {ERROR_CONTAINER_DAMAGED, IDS_FILE_IS_DAMAGED},
+    {ERROR_UNKNOWN_FILE_VERSION, IDS_UNKNOWN_FILE_VERSION},
+    {ERROR_FILE_WAS_REPLACED, IDS_FILE_WAS_REPLACED},
+    {ERROR_TOO_MANY_CATEGORIES, IDS_CHART_TOO_MANY_CATEGORIES},
+    {ERROR_TOO_MUCH_SELECTED, IDS_TOO_MUCH_DATA},
+    {ERROR_OTHER_PERIODICITY, IDS_OTHER_PERIODICITY},
+    {8701, IDS_MAP_FAILED_8701},
+    {8702, IDS_MAP_FAILED_8702},
+    {8703, IDS_MAP_FAILED_8703},
+    {8704, IDS_MAP_FAILED_8704},
+    {8708, IDS_MAP_FAILED_8708},
+    {8709, IDS_MAP_FAILED_8709},
+    {8710, IDS_MAP_FAILED_8710},
+    {9890, IDS_NO_PRINTER},
+    {10070, IDS_NO_PRINTER},
+};
+
+// Codes of the packages below the user interface, which leave their texts to the message provider.
+static constexpr std::pair<ErrorCode, GErrmsg_Message> PROVIDED[] = {
+    {ERROR_TOO_MANY_ITEMS, GErrmsg_Message::TooManyItems},
+    {ERROR_PERIOD_TOO_FAR_AWAY, GErrmsg_Message::PeriodTooFarAway},
+    {ERROR_TOO_MANY_CELLS, GErrmsg_Message::TooManyCells},
+    {ERROR_DATES_OUT_OF_ORDER, GErrmsg_Message::DatesOutOfOrder},
+    {ERROR_NEWER_TABLE_FORMAT, GErrmsg_Message::NewerTableFormat},
+    {ERROR_UNKNOWN_FILE_TYPE, GErrmsg_Message::UnknownFileType},
+};
+
+template <class Text, size_t Size>
+static std::optional<Text> Find(const std::pair<ErrorCode, Text> (&table)[Size], ErrorCode code)
+{
+    for (const auto& [known, text] : table)
+        if (known == code) return text;
+    return std::nullopt;
+}
+
+// All went well, or the user knows already.
+static bool IsSettled(ErrorCode code)
+{
+    return code == 0 || code == ERROR_CANCELLED;
+}
+
+// What came with the failure, or what its code means. Empty when only the log can tell.
+static ErrorCode TakeMessage(ErrorCode code, CString& text)
+{
+    GLOG_TRY(GLog_GetMessage(text));
+    if (!text.IsEmpty()) return GLog_SetMessage({});
+    if (const auto provided = Find(PROVIDED, code))
+        text = GEnv_GetMessageProvider().GetText(*provided);
+    else if (const auto message = Find(MESSAGES, code))
+        text = LoadResourceText(*message);
+    return 0;
+}
+
+ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
+{
+    if (IsSettled(code)) return code;
+    CString text;
+    GLOG_TRY(TakeMessage(code, text));
+    if (!text.IsEmpty()) {
+        Shell::Get().ShowMessage(text, Shell::Kind::Warning);
+        return ERROR_CANCELLED;
+    }
+    Shell::Answer answer = Shell::Answer::Cancel;
+    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer,
+                                offerLog ? IDS_ASK_SHOW_LOG_OF_COMMAND : IDS_ASK_SHOW_LOG));
+    return answer == Shell::Answer::Ok ? ShowErrorCode(ShowLog()) : 0;
+}
+
+void ShowFileError(const std::string& path, ErrorCode code)
+{
+    CString text;
+    if (!IsSettled(code)) TakeMessage(code, text);
+    const CString name = Path::Shown(Path::Name(path));
+    if (!text.IsEmpty()) GLog_SetMessage(name.IsEmpty() ? text : name + ":\n" + text);
+    ShowErrorCode(code);
+    GLog_ClearErrors();
+}
+
+ErrorCode ExplainError(ErrorCode code, uint32_t message)
+{
+    if (IsSettled(code)) return code;
+    CString text;
+    GLOG_TRY(TakeMessage(code, text));
+    GLOG_TRY(GLog_SetMessage(text.IsEmpty() ? LoadResourceText(message) : text));
+    return code;
+}
+
+ErrorCode AsReadError(ErrorCode code)
+{
+    return ExplainError(code, IDS_FILE_IS_DAMAGED);
+}
+
+ErrorCode ReportError(ErrorCode code)
+{
+    static bool isShown = false;
+    if (isShown) return 1;
+    if (IsSettled(code)) return code;
+    isShown = true;
+    const ErrorCode result = ShowErrorCode(code, true);
+    isShown = false;
+    return result == ERROR_CANCELLED ? 0 : result;
+}
+
+void ReportErrorOnce(const CWnd& window, ErrorCode code)
+{
+    struct Told
+    {
+        CWndPtr window;
+        ErrorCode code;
+    };
+    static std::vector<Told> told;
+    if (IsSettled(code)) return;
+    std::erase_if(told, [](const Told& one) { return !one.window; });
+    for (const Told& one : told)
+        if (one.window.Get() == &window && one.code == code) return;
+    told.push_back({window.Guard(), code});
+    if (GMainFrame* const frame = GMainFrame::Get()) frame->PostMessage(GMainFrame::ReportErrorMessage, code);
+}
+
+ErrorCode ShowLog()
+{
+    if (const ErrorCode code = GLog_ReportEvents("TZV")) {
+        MessageBox(nullptr, "GLog_ReportEvents reported a failure");
+        return GLOG_FAIL(code);
+    }
+    std::string path;
+    GLOG_TRY(GLog_GetLogFileName(path));
+    GLogViewerDialog viewer;
+    viewer.SetFile(path);
+    if (const ErrorCode code = viewer.DoModal(); code && code != ERROR_CANCELLED) return GLOG_FAIL(code);
+    return GLog_ClearErrors();
+}
+
+// ---- boxes and texts -----------------------------------------------------------------------------------------------
+
+ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code)
+{
+    if (IsSettled(code)) return code;
+    CString title = LoadResourceText(IDS_BOX_TITLE);
+    if (code != PLAIN_WARNING && code != PLAIN_INFORMATION) title += CString::Formatted(" (%lu)", code);
+    MessageBox(nullptr, text, title, code == PLAIN_INFORMATION ? MB_ICONINFORMATION : MB_ICONEXCLAMATION);
+    return ERROR_CANCELLED;
+}
+
+ErrorCode ShowMessageById(uint32_t id, ErrorCode code)
+{
+    return ShowMessageOrLog(LoadResourceText(id), code);
+}
+
+CString LoadResourceText(uint32_t id)
+{
+    CString text;
+    return GLangm_LoadString(id, text) ? CString() : text;
+}

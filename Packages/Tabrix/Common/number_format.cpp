@@ -1,0 +1,46 @@
+#include "Packages/Tabrix/Common/number_format.h"
+
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Str/str.h"
+
+#include <charconv>
+#include <cmath>
+
+CString FormatNumber(double value, int32_t decimals, bool group, bool localize)
+{
+    decimals = std::min(decimals, 9);
+    const bool exponent = std::abs(value) >= std::pow(10, 16 - decimals);
+    std::string text = CString::Formatted(exponent ? "%.*e" : "%.*f", decimals, value).Bytes();
+    if (group && !exponent) {
+        const size_t first = text.starts_with('-');
+        for (size_t i = std::min(text.find('.'), text.size()); i > first + 3; i -= 3)
+            text.insert(i - 3, 1, ',');
+    }
+    if (const GPrefs_Preferences& user = GPrefs_UserPreferences; localize && user.localSeparators)
+        for (char& c : text)
+            c = c == '.' ? user.decimalSeparator : c == ',' ? user.thousandsSeparator : c;
+    return text;
+}
+
+bool ReadTypedNumber(CString text, std::optional<double>& value)
+{
+    value.reset();
+    if (text.TrimRight().IsEmpty()) return true;
+    double number = 0;
+    bool isNumber = false;
+    GStr_ToDouble(text, number, isNumber);
+    char thousands = 0, decimal = '.';
+    if (!isNumber && GStr_GetSeparators(thousands, decimal) == 0 && decimal != '.' && text.Replace(decimal, '.') == 1)
+        GStr_ToDouble(text, number, isNumber);
+    if (isNumber) value = number;
+    return isNumber;
+}
+
+std::optional<int32_t> ReadWholeNumber(CString text, int32_t least, int32_t most)
+{
+    const std::string_view digits = text.Trim();
+    int32_t number = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    const bool isWhole = error == std::errc() && end == digits.data() + digits.size();
+    return isWhole && number >= least && number <= most ? std::optional(number) : std::nullopt;
+}

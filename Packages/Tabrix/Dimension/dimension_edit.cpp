@@ -1,0 +1,171 @@
+#include "Packages/Langm/langm.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/Common/clipboard.h"
+#include "Packages/Tabrix/Common/fonts.h"
+#include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Dimension/dimension_view.h"
+#include "Packages/Tabrix/Table/document.h"
+#include "Resources/resource.h"
+
+// Changing the cells of a dimension window: by the editor over the current one, the Delete key and the clipboard.
+
+static constexpr int32_t MOST_TEXT = 254;
+static constexpr ErrorCode NOT_OF_THE_TYPE = 5665;
+
+static ErrorCode Refuse()
+{
+    MessageBeep(MB_ICONEXCLAMATION);
+    return ERROR_CANCELLED;
+}
+
+// ---- the edit box --------------------------------------------------------------------------------------------------
+
+ErrorCode GDimcell::BeginEdit(GDimview& view, const CString& text, bool selectAll, bool arrowsStay)
+{
+    const GZview_Dimension& items = view.Items();
+    const int32_t limit = items.GetListedField(items.nCurrentField).IsCodeField() ? GFOCAL_MOST_NAME : MOST_TEXT;
+    GLOG_TRY(Create(view, text, limit, view.GetEditorRect(), TableFonts::List, selectAll, true, arrowsStay));
+    m_view = &view;
+    m_field = items.nCurrentField;
+    m_position = items.nCurrentPosition;
+    return 0;
+}
+
+// Whether the text is the code of an item, and whether it is that of this one in any letter case.
+static ErrorCode FindCode(const GZview_View& model, int32_t dimension, GZview_PositionIndex position,
+                          const CString& text, bool& exists, bool& isOwn)
+{
+    CString code, own;
+    GLOG_TRY(GFocal_CheckName(text, code, GFOCAL_MOST_NAME));
+    GLOG_TRY(model.ItemCodeExists(dimension, code, exists));
+    GLOG_TRY(model.GetItemCode(dimension, position, own));
+    isOwn = own.CompareNoCase(code) == 0;
+    return 0;
+}
+
+ErrorCode GDimcell::Commit(const CString& text, bool cancel, bool move, UINT key)
+{
+    GDimview* const view = std::exchange(m_view, nullptr);
+    if (!view || !view->HasItsDimension()) return 0;
+    view->Invalidate(false);
+    if (cancel) return 0;
+    if (!IsUnchanged(text)) {
+        bool isCode = false, exists = false, isOwn = false;
+        GLOG_TRY(view->GetModel()->IsCodeField(view->GetDimension(), m_field, isCode));
+        if (isCode) GLOG_TRY(FindCode(*view->GetModel(), view->GetDimension(), m_position, text, exists, isOwn));
+        if (exists && !isOwn) return Refuse();
+        if (!isOwn) GLOG_TRY(view->StoreText(m_field, m_position, text));
+    }
+    return move ? view->MoveOn(key) : 0;
+}
+
+// ---- its window ----------------------------------------------------------------------------------------------------
+
+ErrorCode GDimview::BeginCellEdit(const CString& text, bool arrowsStay)
+{
+    GZview_View& model = *GetModel();
+    const int32_t dimension = GetDimension();
+    if (!CanChangeItemTexts(model, dimension)) return Refuse();
+    const GZview_Dimension& items = Items();
+    if (!m_CellEdit.IsOnCurrentCell(items)) GLOG_TRY(EndCellEdit());
+    // The cell may have been scrolled out of sight, with the editor: what is typed goes on there.
+    GLOG_TRY(model.SetCurrentPosition(dimension, items.nCurrentPosition));
+    ShowCurrentField();
+    Invalidate(false);
+    if (m_CellEdit.IsEditing()) {
+        PositionCellEditor();
+        if (!text.IsEmpty()) m_CellEdit.ReplaceSel(text);
+        return 0;
+    }
+    CString shown = text;
+    if (text.IsEmpty()) GLOG_TRY(model.GetItemText(dimension, items.nCurrentField, items.nCurrentPosition, shown));
+    return m_CellEdit.BeginEdit(*this, shown, text.IsEmpty(), arrowsStay);
+}
+
+CRect GDimview::GetEditorRect() const
+{
+    CRect rect = GetGeometry().GetCellRect(Items().nCurrentField, Items().nCurrentPosition);
+    rect.DeflateRect(1, 1);
+    return rect;
+}
+
+// Before every paint: the editor goes where its cell goes, and closes when another cell has become current.
+void GDimview::PositionCellEditor()
+{
+    if (!m_CellEdit.IsEditing()) return;
+    if (m_CellEdit.IsOnCurrentCell(Items()))
+        m_CellEdit.Follow(GetEditorRect());
+    else
+        PostMessage(CloseEditorMessage); // painting writes nothing
+}
+
+LRESULT GDimview::OnCloseEditor(WPARAM, LPARAM)
+{
+    ReportError(EndCellEdit());
+    return 0;
+}
+
+void GDimview::OnSetFocus(CWnd*)
+{
+    if (m_CellEdit.IsEditing() && m_CellEdit.IsWindowVisible()) m_CellEdit.SetFocus();
+}
+
+// The table reads the text by the type of the field. All windows show it afterwards.
+ErrorCode GDimview::StoreText(GZview_ListedField field, GZview_PositionIndex position, const CString& text)
+{
+    GZview_View& model = *GetModel();
+    bool isCode = false;
+    CString stored = text;
+    GLOG_TRY(model.IsCodeField(GetDimension(), field, isCode));
+    if (isCode) GLOG_TRY(GFocal_CheckName(text, stored, GFOCAL_MOST_NAME));
+    const ErrorCode code = model.SetItemFieldTextAt(GetDimension(), GZview_NthField(int32_t{field}), position, stored);
+    if (code == ERROR_CODE_TAKEN) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_ITEM_CODE_TAKEN, code, stored));
+    if (code == NOT_OF_THE_TYPE)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NOT_OF_THE_FIELD_TYPE, code, stored.Left(MOST_TEXT),
+                                                Items().GetListedField(field).GetName()));
+    GLOG_TRY(code);
+    GetDocument()->UpdateAllViews();
+    return 0;
+}
+
+// After the key that ended an edit. Enter goes down or right, as the user prefers; from the last column that is wholly
+// in sight, to the beginning of the next row.
+ErrorCode GDimview::MoveOn(UINT key)
+{
+    if (key != VK_RETURN) return HandleKey(key);
+    bool down = false;
+    GLOG_TRY(GPrefs_GetCursorMovement(down));
+    const GZview_Dimension& items = Items();
+    if (down || items.nCurrentField < m_nFirstField + GetGeometry().GetWholeColumns() - 1)
+        return HandleKey(down ? VK_DOWN : VK_RIGHT);
+    return MoveCurrentCell(0, items.nCurrentPosition + 1);
+}
+
+// ---- without the editor --------------------------------------------------------------------------------------------
+
+ErrorCode GDimview::ClearCurrentCell()
+{
+    const GZview_Dimension& items = Items();
+    if (items.GetListedField(items.nCurrentField).IsCodeField()) return Refuse();
+    GLOG_TRY(MakeDimensionCurrent());
+    GLOG_TRY(GetModel()->ClearCurrentFieldValue());
+    GetDocument()->UpdateAllViews();
+    return 0;
+}
+
+ErrorCode GDimview::OnEditCopy()
+{
+    if (!HasPosition(*GetModel(), GetDimension())) return 0;
+    const CWaitCursor wait;
+    CString text;
+    GLOG_TRY(GetModel()->CopyDimensionText(GetDimension(), text));
+    CopyTextToClipboard(text);
+    return 0;
+}
+
+// One paste fills one cell, whatever tabs and line ends the text holds.
+ErrorCode GDimview::OnEditPaste()
+{
+    if (!CanChangeItemTexts(*GetModel(), GetDimension())) return Refuse();
+    return Clipboard::HasText() ? StoreText(Items().nCurrentField, Items().nCurrentPosition, GetPastedText()) : 0;
+}

@@ -1,0 +1,24 @@
+#include "Packages/Tabrix/Grid/table_view.h"
+
+#include "Packages/Tabrix/Common/clipboard.h"
+
+// Copy and Paste in the grid.
+
+ErrorCode GTableView::CopyCells()
+{
+    const CWaitCursor wait;
+    CString text;
+    GLOG_TRY(GetModel()->CopyViewText(text));
+    CopyTextToClipboard(text);
+    return 0;
+}
+
+ErrorCode GTableView::PasteCell()
+{
+    if (!Clipboard::HasText()) return 0;
+    bool stored = false;
+    GLOG_TRY(ShowsStoredCells(stored));
+    if (stored) GLOG_TRY(StoreCellText(GetCurrentPositions(), GetPastedText(), stored));
+    if (!stored) MessageBeep(MB_ICONEXCLAMATION);
+    return 0;
+}

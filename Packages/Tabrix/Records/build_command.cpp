@@ -1,0 +1,107 @@
+#include "Packages/Tabrix/Commands/table_commands.h"
+
+#include "Packages/Blddef/view.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/Common/progress.h"
+#include "Packages/Tabrix/Shell/file_opening.h"
+#include "Packages/Tabrix/Shell/main_frame.h"
+#include "Packages/Zutil/zutil.h"
+#include "Resources/resource.h"
+
+// The command Build. The table of an extract is built where it stands and then opened in a new window; only then does
+// the old window get an empty one. So a failure on the way loses nothing.
+
+namespace {
+
+// The windows keep their pictures while the table changes under them.
+class FrozenWindows
+{
+public:
+    explicit FrozenWindows(const GTabrixDoc& document)
+    {
+        for (CView* const view : document.GetViews()) {
+            view->SetRedraw(false);
+            m_windows.push_back(view->Guard());
+        }
+    }
+    ~FrozenWindows()
+    {
+        for (const CWndPtr& window : m_windows)
+            if (window) {
+                window->SetRedraw(true);
+                window->Invalidate(false);
+            }
+    }
+
+private:
+    std::vector<CWndPtr> m_windows;
+};
+
+void CloseDerivedWindows(GTabrixView& grid)
+{
+    grid.CloseWindows([&](const GTabrixView& window) { return &window != &grid && !window.ShowsDefinition(); });
+}
+
+// A window that has the table open already reads it again.
+ErrorCode OpenBuiltTable(GTabrixDoc& document, const GBlddef_Definition& definition, GTabrixView*& window)
+{
+    const std::string path = definition.output.tablePath;
+    const size_t windows = GMainFrame::Get()->MDIGetChildren().size();
+    document.SetPathName(definition.input.extractPath, false); // saved as a table it would be found in its place
+    GLOG_TRY(OpenTableDocument(path, window));
+    GTabrixDoc& built = *window->GetDocument();
+    if (GMainFrame::Get()->MDIGetChildren().size() == windows) {
+        GLOG_TRY(built.ReattachTable(built.GetTable()));
+        GLOG_TRY(built.RefreshAccessMode());
+    }
+    GLOG_TRY(built.SetKind(GTabrixDoc::Kind::Table, definition.output.temporary));
+    return window->SetLanguageIfAvailable(document.GetLanguage());
+}
+
+ErrorCode BuildFromExtract(GTableView& grid, GBlddef_Definition& definition)
+{
+    GTabrixDoc& document = *grid.GetDocument();
+    const FrozenWindows frozen(document);
+    GLOG_TRY(WithProgress([&](GStatus_Reporter& progress) { return GZutil_RunBuild(document, progress, definition); }));
+    CloseDerivedWindows(grid);
+    GTabrixView* built = nullptr;
+    GLOG_TRY(OpenBuiltTable(document, definition, built));
+    GLOG_TRY(document.BeginEmptyTable());
+    grid.ForgetHeaders();
+    grid.UpdateGridMetrics();
+    UpdateToolbarDimensionCombo(built);
+    return 0;
+}
+
+// The table of any other definition becomes an ordinary one.
+ErrorCode LeaveDefinition(GTableView& grid, const GBlddef_Definition& definition)
+{
+    GTabrixDoc& document = *grid.GetDocument();
+    const GBlddef_Output output = definition.output;
+    GLOG_TRY(document.WriteViewToTable());
+    grid.CloseWindows([](const GTabrixView& window) { return window.GetKind() == GTabrixView_Kind::Query; });
+    GLOG_TRY(document.Reset());
+    grid.FillMainWindow();
+    document.SetPathName(output.tablePath, false);
+    GLOG_TRY(document.SetKind(GTabrixDoc::Kind::Table, output.temporary));
+    UpdateToolbarDimensionCombo(&grid);
+    return 0;
+}
+
+} // namespace
+
+ErrorCode BuildTable(GTableView& grid)
+{
+    GZview_View& model = *grid.GetModel();
+    GBlddef_Definition* const definition = GBlddef_Of(model);
+    if (!definition) return GLOG_FAIL(ERROR_FAILED);
+    if (model.GetRowDimensionCount() == 0 || model.GetColumnDimensionCount() == 0)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BUILD_NEEDS_ROWS_AND_COLUMNS, ERROR_FAILED));
+    GBlddef_Status status;
+    GLOG_TRY(definition->Validate(status));
+    if (status != GBlddef_Status::Complete) {
+        MessageBeep(MB_ICONHAND);
+        return ERROR_CANCELLED;
+    }
+    return definition->IsExtract() ? BuildFromExtract(grid, *definition) : LeaveDefinition(grid, *definition);
+}

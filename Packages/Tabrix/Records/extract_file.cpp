@@ -1,0 +1,95 @@
+#include "Packages/Tabrix/Records/extract_file.h"
+
+#include "Packages/Blddef/view.h"
+#include "Packages/Fildlg/fildlg.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Ldqvx/ldqvx.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Tabrix/Common/progress.h"
+#include "Packages/Tabrix/Notes/summary_commands.h"
+#include "Packages/Tabrix/Shell/main_frame.h"
+#include "Resources/resource.h"
+
+#include <filesystem>
+
+static ErrorCode WriteExtract(const std::string& path, const GBlddef_Definition& definition)
+{
+    const auto warn = [](const CString& name, bool&) {
+        return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_NAME_TWICE, name);
+    };
+    const GLdqvx_NameConflict conflict = warn;
+    return WithProgress([&](GStatus_Reporter& progress) -> ErrorCode {
+        GLOG_TRY(progress.DisableCancel(true));
+        return GLdqvx_WriteExtract(path, definition, &progress, &conflict);
+    });
+}
+
+ErrorCode EnsureExtractWritable(GTabrixView& window, GBlddef_Definition& definition)
+{
+    std::string path = definition.input.extractPath;
+    bool canUpdate = false;
+    if (!FileExists(path)) return GLOG_FAIL(ERROR_FAILED);
+    GLOG_TRY(GNfile_CanUpdateExisting(path, canUpdate));
+    if (canUpdate) return 0;
+
+    Shell::Answer answer = Shell::Answer::Cancel;
+    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_SAVE_EXTRACT_ELSEWHERE));
+    if (answer == Shell::Answer::Cancel) return ERROR_CANCELLED;
+    GFildlg_SaveDialog dialog(true);
+    GFildlg_DialogIds ids;
+    dialog.SetOwner(&window);
+    GLOG_TRY(dialog.AddFileType(GFnutil_Extract));
+    GLOG_TRY(ids.SetTitleId(IDS_SAVE_EXTRACT_TITLE));
+    GLOG_TRY(dialog.RunWithIds(path, ids));
+    GLOG_TRY(WriteExtract(path, definition));
+
+    GTabrixDoc& document = *window.GetDocument();
+    if (document.GetPathName() == definition.input.extractPath) document.SetPathName(path);
+    definition.input.extractPath = path;
+    return document.UpdateTitle();
+}
+
+std::vector<GTabrixDoc*> FindDocumentsOfExtract(const std::string& path)
+{
+    std::vector<GTabrixDoc*> documents;
+    for (const CMDIChildWnd* const child : GMainFrame::Get()->MDIGetChildren()) {
+        const auto* const window = dynamic_cast<GTabrixView*>(child->GetActiveView());
+        const GBlddef_Definition* const definition =
+            window && window->OwnsTable() ? GBlddef_Of(*window->GetDocument()) : nullptr;
+        std::error_code isMissing;
+        if (definition && std::filesystem::equivalent(definition->input.extractPath, path, isMissing))
+            documents.push_back(window->GetDocument());
+    }
+    return documents;
+}
+
+static ErrorCode TakeOverFields(GTabrixDoc& document, const GBlddef_Definition& from)
+{
+    GBlddef_Definition& definition = *GBlddef_Of(document);
+    GBlddef_FieldPlace place;
+    for (int32_t index = definition.GetSourceFieldCount(); index-- > 0;)
+        if (!from.FindField(definition.GetSourceFields()[static_cast<size_t>(index)].name, place))
+            GLOG_TRY(definition.RemoveField({GBlddef_FieldKind::Source, index}));
+    for (const GBlddef_SourceField& field : from.GetSourceFields()) {
+        GBlddef_SourceField* own = nullptr;
+        if (!definition.FindField(field.name, place))
+            GLOG_TRY(definition.AddSourceField(field));
+        else if (place.kind == GBlddef_FieldKind::Source && definition.GetSourceField(place.index, own) == 0)
+            own->texts = field.texts;
+    }
+    definition.summary = from.summary;
+    for (CString* const name : {&document.m_strTopField, &document.m_strSelectedField})
+        if (!definition.FindField(*name, place)) name->Empty();
+    return 0;
+}
+
+ErrorCode RewriteExtract(const GBlddef_Definition& definition)
+{
+    GLOG_TRY(WriteExtract(definition.input.extractPath, definition));
+    for (GTabrixDoc* const document : FindDocumentsOfExtract(definition.input.extractPath)) {
+        if (document->GetLinkedDefinition() != &definition && TakeOverFields(*document, definition) != 0)
+            GLog_ClearErrors(); // the change itself is made: its caller must not undo it
+        RefreshSummaryWindows(*document);
+    }
+    return 0;
+}

@@ -1,0 +1,148 @@
+#include "Packages/Bandlg/bandlg.h"
+#include "Packages/Blddef/view.h"
+#include "Packages/Derfld/derfld.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Parse/parse.h"
+#include "Packages/Recdlg/recdlg.h"
+#include "Packages/Tabrix/Commands/table_commands.h"
+#include "Packages/Tabrix/Common/progress.h"
+#include "Packages/Tabrix/Records/extract_file.h"
+#include "Packages/Tabrix/Shell/main_frame.h"
+#include "Platform/Base/file.h"
+
+// An extract gets a new field: a recoding, bands or a formula. Each is a data table of its own beside the extract.
+
+namespace {
+
+ErrorCode GetExtractToChange(GTabrixView& window, GBlddef_Definition*& definition)
+{
+    definition = GBlddef_Of(*window.GetModel());
+    if (!definition || !definition->IsExtract()) return GLOG_FAIL(ERROR_FAILED);
+    return EnsureExtractWritable(window, *definition);
+}
+
+// Opens the field that is chosen in the build bar or, if the list does not have that, its first.
+ErrorCode PrepareRecodeSource(GTabrixView& window, GSrcfld_FieldList& fields, GBlddef_Definition*& definition)
+{
+    GLang_ID language = GLANG_NEUTRAL;
+    GLOG_TRY(GetExtractToChange(window, definition));
+    GLOG_TRY(GLangm_GetCurrentLanguage(language));
+    GLOG_TRY(fields.Attach(*definition, window.GetModel()->GetLanguage(), language));
+
+    GBlddef_FieldPlace place;
+    bool found = false;
+    if (definition->FindField(window.GetDocument()->m_strSelectedField, place) &&
+        place.kind == GBlddef_FieldKind::Source)
+        GLOG_TRY(fields.IsFieldUsable(place.index, found));
+    if (CString shown; !found) GLOG_TRY(fields.GetNext(found, place.index, shown));
+    return found ? fields.OpenFieldTable(place.index) : GLOG_FAIL(ERROR_FAILED);
+}
+
+using FieldWriter = FunctionRef<ErrorCode(GStatus_Reporter& progress, const GBld_NewField& field)>;
+
+ErrorCode WriteField(const GBlddef_Definition& definition, GBld_NewField& field, FieldWriter write)
+{
+    field.format = definition.output.format;
+    GLOG_TRY(GBld_MakeExtractPath(definition.GetSourcePath(), field.name, field.path, false));
+    return WithProgress([&](GStatus_Reporter& progress) {
+        GLOG_TRY(progress.DisableCancel(true));
+        return write(progress, field);
+    });
+}
+
+// When the extract cannot be written, nothing is left of the field.
+ErrorCode AddWrittenField(GBlddef_Definition& definition, const GBld_NewField& field, uint32_t dataType)
+{
+    const bool wasModified = definition.IsModified();
+    const int32_t index = definition.GetSourceFieldCount();
+    const ErrorCode code = GLog_Guard([&] {
+        GLOG_TRY(definition.AddSourceFieldFromTable(field.name, field.path, dataType));
+        return RewriteExtract(definition);
+    });
+    if (code == 0) return 0;
+    if (definition.GetSourceFieldCount() > index) definition.RemoveField({GBlddef_FieldKind::Source, index});
+    if (!wasModified) definition.ClearModified();
+    (void)RemoveFile(field.path);
+    return GLOG_FAIL(code);
+}
+
+ErrorCode ListDerivedInputs(const GBlddef_Definition& definition, GBld_DerivedFieldList& inputs)
+{
+    for (const GBlddef_SourceField& field : definition.GetSourceFields()) {
+        inputs.push_back({field.name, field.codeFile});
+        GLOG_TRY(GDt_IsNumeric(field.dataType, inputs.back().numeric));
+    }
+    return 0;
+}
+
+// Tells the user what the failure says about the formula. One that says nothing stands.
+ErrorCode ExplainFormulaError(ErrorCode code)
+{
+    CString text;
+    bool found = false;
+    GLOG_TRY(GLog_GetMessage(text));
+    if (text.IsEmpty()) GLOG_TRY(GParse_GetErrorMessage(code, found, text));
+    if (text.IsEmpty() || code == ERROR_CANCELLED) return GLOG_FAIL(code);
+    GLog_SetMessage({});
+    GLog_ClearErrors();
+    Shell::Get().ShowMessage(text);
+    return 0;
+}
+
+} // namespace
+
+ErrorCode RecodeField(GTabrixView& window)
+{
+    GSrcfld_AllFieldList fields;
+    GBlddef_Definition* definition = nullptr;
+    GBld_NewField field;
+    GBld_RecodeTable table;
+    GFocal_Handle source = GFOCAL_NO_TABLE;
+    GLOG_TRY(PrepareRecodeSource(window, fields, definition));
+    GLOG_TRY(GRecdlg_Run(fields, field.name, table));
+    GLOG_TRY(fields.GetOpenFieldTable(source));
+    GLOG_TRY(WriteField(*definition, field, [&](GStatus_Reporter& progress, const GBld_NewField& made) {
+        bool notesCut = false;
+        return GBld_Recode(progress, source, definition->GetSourcePath(), made, std::move(table), notesCut);
+    }));
+    return AddWrittenField(*definition, field, GDT_CODED);
+}
+
+ErrorCode BandField(GTabrixView& window)
+{
+    GBandlg_FieldList fields;
+    GBlddef_Definition* definition = nullptr;
+    GBld_NewField field;
+    GBndtbl_BandTable bands;
+    GFocal_Handle source = GFOCAL_NO_TABLE;
+    GLOG_TRY(PrepareRecodeSource(window, fields, definition));
+    GLOG_TRY(GBandlg_Run(*definition, fields, field.name, field.kind, bands));
+    GLOG_TRY(fields.GetOpenFieldTable(source));
+    GLOG_TRY(WriteField(*definition, field, [&](GStatus_Reporter& progress, const GBld_NewField& made) {
+        return GBld_Reband(progress, source, made, bands);
+    }));
+    return AddWrittenField(*definition, field, field.kind == GFocal_ExtractKind::Numeric ? GDT_RAW : GDT_CODED);
+}
+
+// A formula that is refused comes back into the dialog.
+ErrorCode DeriveField(GTabrixView& window)
+{
+    GBlddef_Definition* definition = nullptr;
+    GLang_ID language = GLANG_NEUTRAL;
+    GBld_DerivedFieldList inputs;
+    GLOG_TRY(GetExtractToChange(window, definition));
+    GLOG_TRY(GLangm_GetCurrentLanguage(language));
+    GLOG_TRY(ListDerivedInputs(*definition, inputs));
+    for (GDerfld_Entry entry;;) {
+        GLOG_TRY(GDerfld_Run(window.GetModel()->GetLanguage(), language, *definition, entry));
+        GBld_NewField field{.path = {}, .name = entry.name, .kind = GFocal_ExtractKind::Numeric};
+        GLog_SetMessage({});
+        const ErrorCode code =
+            WriteField(*definition, field, [&](GStatus_Reporter& progress, const GBld_NewField& made) {
+                bool notesCut = false;
+                return GBld_MakeDerived(progress, inputs, GBld_MakeEqualBands, made, entry.spec, notesCut);
+            });
+        if (code == 0) return AddWrittenField(*definition, field, GDT_CODED);
+        GLOG_TRY(ExplainFormulaError(code));
+    }
+}

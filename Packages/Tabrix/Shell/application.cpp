@@ -1,0 +1,434 @@
+#include "Packages/Tabrix/Shell/application.h"
+
+#include "Packages/Defmsg/defmsg.h"
+#include "Packages/Env/env.h"
+#include "Packages/Focal/focal.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/Chart/chart_view.h"
+#include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Dimension/dimension_view.h"
+#include "Packages/Tabrix/Finder/table_finder.h"
+#include "Packages/Tabrix/Map/map_view.h"
+#include "Packages/Tabrix/Notes/summary_view.h"
+#include "Packages/Tabrix/Query/query_view.h"
+#include "Packages/Tabrix/Shell/child_frame.h"
+#include "Packages/Tabrix/Shell/file_opening.h"
+#include "Packages/Tabrix/Shell/main_frame.h"
+#include "Packages/Tabrix/version.h"
+#include "Packages/Tprint/preferences.h"
+#include "Platform/Base/path.h"
+#include "Platform/Base/process.h"
+#include "Platform/Base/settings.h"
+#include "Resources/resource.h"
+
+#include <sys/utsname.h>
+
+static constexpr int32_t MOST_OPEN_TABLES = 256;
+// For each table, and taken only as they are needed.
+static constexpr int32_t CELL_BUFFER_BYTES = 16 << 20;
+static constexpr int32_t CACHE_BYTES = 64 << 20;
+
+GTabrixApp::GTabrixApp(std::vector<std::string> arguments) : m_arguments(std::move(arguments))
+{
+    SetAppName("Tabvue"); // above boxes that show before there are texts
+}
+
+const CMessageMap& GTabrixApp::Messages() const
+{
+    static const CMessageMap map{
+        &CWinApp::Messages(),
+        {On::Command(ID_FILE_OPEN, &GTabrixApp::OnFileOpen), On::Command(ID_PRINTER_SETUP, &GTabrixApp::OnPrinterSetup),
+         On::Command(ID_HELP_CONTENTS, &GTabrixApp::OnHelpContents), On::Command(ID_ABOUT, &GTabrixApp::OnAbout)}};
+    return map;
+}
+
+// ---- start-up ------------------------------------------------------------------------------------------------------
+
+bool GTabrixApp::InitInstance()
+{
+    const ErrorCode code = GLog_Guard([this] { return Start(); });
+    ReportError(code);
+    return code == 0;
+}
+
+// Each step may count on those before it. Packages with something to bring up add their lines here, and to
+// ShutDownServices.
+ErrorCode GTabrixApp::Start()
+{
+    KeepNumbersPlain();
+    GLOG_TRY(StartLog());
+    GLOG_TRY(StartTexts());
+    GLOG_TRY(LoadPreferences());
+    GLOG_TRY(ReadArguments());
+    if (m_runsElsewhere) GLOG_TRY(HandOver());
+    if (m_runsElsewhere) return 0;
+
+    GLOG_TRY(StartEngine());
+    GLOG_TRY(ChooseLanguage());
+    GLOG_TRY(ChooseSection());
+    GLOG_TRY(SetApplicationName());
+    RegisterWindowClasses();
+    CreateDocTemplates();
+    ReadRecentFileList();
+    GLOG_TRY(CreateMainFrame());
+    ShowLogo();
+    ShowMainFrame();
+    GPrefs_PrintPreferences::Load(m_printOptions); // a key that cannot be read is in the log, and stops nobody
+    ListenToOthers();
+    ListenForTheEnd();
+    ReportError(OpenCommandLineFiles(m_commandLine.files)); // the program is there now, whatever became of them
+    if (m_commandLine.files.empty() && !GPrefs_UserPreferences.categoriesOff)
+        GetMainWnd()->PostMessage(WM_COMMAND, ID_FIND_TABLES);
+    return 0;
+}
+
+// Replaces the log of the last run. A second start adds to that of the program that runs.
+static ErrorCode WriteLogHeader()
+{
+    std::string path, temporary;
+    GLOG_TRY(GLog_GetLogFileName(path));
+    GNfile_GetTempDirectory(temporary);
+    utsname system{};
+    uname(&system);
+    const std::string text = FormatText(
+        "Tabrix Zelvo Log File\r\nVersion %d.%d - Build %d\r\nExecutable: %d bit\r\nDirectory: %s\r\n"
+        "Operating System: %s %s\r\nTemp Directory: %s\r\n\r\n===Start of Log===\r\n",
+        {MAJOR_VERSION, MINOR_VERSION, BUILD, 8 * static_cast<int>(sizeof(void*)), std::string_view(Path::Full(".")),
+         std::string_view(system.sysname), std::string_view(system.release), std::string_view(temporary)});
+    File file;
+    GLOG_TRY(GNfile_Create(path, file));
+    GLOG_TRY(GNfile_AppendString(file, text));
+    return GNfile_Close(file);
+}
+
+ErrorCode GTabrixApp::StartLog()
+{
+    if (const ErrorCode code = GLog_Initialize("tabrix.log")) {
+        MessageBox(nullptr, "Unable to initialize error logging");
+        return code;
+    }
+    m_runsElsewhere = !m_instance.Claim();
+    if (!m_runsElsewhere) WriteLogHeader(); // a full disk keeps nobody from reading tables
+    return 0;
+}
+
+ErrorCode GTabrixApp::StartTexts()
+{
+    GLOG_TRY(GEnv_Initialize());
+    static const ErrorCode provided = GEnv_SetMessageProvider(std::make_shared<GDefmsg_Messages>()); // can be done once
+    GLOG_TRY(provided);
+    if (const ErrorCode code = GLangm_Initialize("TRES")) {
+        if (code != ERROR_NO_LANGUAGE_MODULE) return GLOG_FAIL(code);
+        MessageBox(nullptr, "Missing TRESxxx.DLL Language Resource File.\nPlease re-install Tabrix Zelvo.");
+        return ERROR_CANCELLED;
+    }
+    if (GLangm_LoadStringFile(Path::Join(Path::ProgramFolder(), "tres.ini"))) {
+        MessageBox(nullptr, "Missing TRES.INI file.\nPlease re-install Tabrix Zelvo.");
+        return ERROR_CANCELLED;
+    }
+    Shell::Use(&m_shell);
+    return 0;
+}
+
+ErrorCode GTabrixApp::StartEngine()
+{
+    GLOG_TRY(GFocal_Initialize(&m_progress, MOST_OPEN_TABLES, false));
+    GLOG_TRY(GFocal_SetCellBufferSize(CELL_BUFFER_BYTES));
+    return GFocal_SetCacheSize(CACHE_BYTES);
+}
+
+// For what goes wrong before the language is chosen.
+ErrorCode GTabrixApp::Explain(uint32_t message, ErrorCode code)
+{
+    GLOG_TRY(ChooseLanguage());
+    return GLOG_FAIL(GLangm_SetErrorMessage(message, code));
+}
+
+ErrorCode GTabrixApp::ReadArguments()
+{
+    const ErrorCode code = ReadCommandLine(m_arguments, m_commandLine);
+    return code == ERROR_TOO_MANY_VALUES ? Explain(IDS_TOO_MANY_FILES_AT_ONCE, code) : code;
+}
+
+// A program that is closing takes nothing: this one then takes its place.
+ErrorCode GTabrixApp::HandOver()
+{
+    if (m_instance.Send(MakeNamesAbsolute(m_commandLine.files)) == 0) return 0;
+    if (!m_instance.Claim()) return Explain(IDS_PROGRAM_HANGS, ERROR_FAILED);
+    m_runsElsewhere = false;
+    WriteLogHeader();
+    return 0;
+}
+
+ErrorCode GTabrixApp::LoadPreferences()
+{
+    CString message;
+    GLOG_TRY(GPrefs_Load(message));
+    if (!message.IsEmpty()) MessageBox(nullptr, message);
+    return 0;
+}
+
+ErrorCode GTabrixApp::ChooseLanguage()
+{
+    GLang_ID language = m_commandLine.language;
+    if (language != GLANG_NEUTRAL) return ApplyLanguage(language);
+    bool isLoaded = false;
+    if (GPrefs_GetLanguage(language) == 0) GLOG_TRY(GLangm_IsLanguageLoaded(language, isLoaded));
+    if (isLoaded) return ApplyLanguage(language);
+    GLog_ClearErrors();
+    GLOG_TRY(GLangm_IsLanguageLoaded(GLANG_ENGLISH, isLoaded));
+    if (isLoaded) {
+        MessageBox(nullptr, "INI File: Invalid Language=. Using English");
+        return ApplyLanguage(GLANG_ENGLISH);
+    }
+    GLOG_TRY(GLangm_GetCurrentLanguage(language));
+    return ApplyLanguage(language);
+}
+
+ErrorCode GTabrixApp::ApplyLanguage(GLang_ID language)
+{
+    GLOG_TRY(GLangm_SetCurrentLanguage(language));
+    if (GMainFrame* const frame = GMainFrame::Get()) {
+        GLOG_TRY(frame->LoadMenus());
+        frame->LoadAccelerators(IDR_MAIN_MENU);
+    }
+    return 0;
+}
+
+ErrorCode GTabrixApp::ChooseSection()
+{
+    CString section = m_commandLine.section;
+    if (section.IsEmpty()) GLOG_TRY(GLangm_LoadString(IDS_SETTINGS_SECTION, section));
+    GPrefs_SetMainSection(section);
+    GPrefs_Product product;
+    product.SetSection(section);
+    product.CopyToGlobal();
+    return 0;
+}
+
+ErrorCode GTabrixApp::SetApplicationName()
+{
+    CString name;
+    GLOG_TRY(GLangm_LoadString(IDS_MESSAGE_CAPTION, name));
+    SetAppName(name);
+    return 0;
+}
+
+void GTabrixApp::RegisterWindowClasses()
+{
+    RegisterWindowClass({.name = "QuorvisFrame", .procedure = {}, .icon = "Quorvis4OvalixIcon"});
+    RegisterWindowClass({.name = "QuorvisSummary", .procedure = {}, .icon = "SummaryIcon"});
+    RegisterWindowClass(
+        {.name = "QuorvisData", .procedure = {}, .background = RGB(255, 255, 255), .icon = "ChildIcon"});
+    RegisterWindowClass(
+        {.name = "QuorvisField", .procedure = {}, .background = RGB(255, 255, 255), .icon = "FieldIcon"});
+    RegisterWindowClass(
+        {.name = GChartView::WindowClass, .procedure = {}, .icon = "#" + std::to_string(ID_CHART_WINDOW)});
+    RegisterWindowClass({.name = CMapView::WindowClass, .procedure = {}, .icon = "QuorvisMapIcon"});
+}
+
+void GTabrixApp::CreateDocTemplates()
+{
+    using Template = CMultiDocTemplate;
+    m_templates[GTabrixView_Kind::Grid] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GTableView>(IDR_MAIN_MENU));
+    m_templates[GTabrixView_Kind::Summary] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, GSummaryFrame, GSview>(IDS_SUMMARY_TEMPLATE));
+    m_templates[GTabrixView_Kind::Dimension] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GDimview>(IDS_DIMENSION_TEMPLATE));
+    m_templates[GTabrixView_Kind::Chart] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GChartView>(IDS_CHART_TEMPLATE));
+    m_templates[GTabrixView_Kind::Map] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, CMapView>(IDS_MAP_TEMPLATE));
+    m_templates[GTabrixView_Kind::Query] =
+        &AddDocTemplate(Template::Of<GTabrixDoc, CChildFrame, GQview>(IDS_QUERY_TEMPLATE));
+}
+
+// A data table has a dimension window where other files have a grid.
+CDocument* GTabrixApp::OpenDocumentFile(const std::string& path)
+{
+    int32_t type = GFnutil_AllFiles;
+    bool isKnown = false;
+    if (GFnutil_FindFileType(path, type, isKnown) != 0 || type != GFnutil_DataTable)
+        return CWinApp::OpenDocumentFile(path);
+    const GTabrixView* const open = FindOpenTableWindow(path);
+    if (!open) return GetTemplate(GTabrixView_Kind::Dimension).OpenDocumentFile(path);
+    open->GetParentFrame()->ActivateFrame();
+    return open->GetDocument();
+}
+
+ErrorCode GTabrixApp::CreateMainFrame()
+{
+    auto& frame = CWnd::New<GMainFrame>();
+    SetMainWnd(&frame);
+    if (frame.LoadFrame(IDR_MAIN_MENU)) return 0;
+    SetMainWnd(nullptr);
+    GLOG_FAIL(9999);
+    return ERROR_CANCELLED; // the frame has told the user why
+}
+
+void GTabrixApp::ShowLogo() const
+{
+    GLang_ID language = GLANG_ENGLISH;
+    CString code;
+    GLangm_GetCurrentLanguage(language);
+    GLang_GetCode(language, code);
+    const std::vector<std::string> arguments{Path::Join(Path::ProgramFolder(), "Qvlogo"), "/L" + code.Bytes(), "/NTRES",
+                                             "/PTABVUE", "/I" + GPrefs_IniPath};
+    if (FileExists(arguments.front())) (void)StartProcess(arguments);
+}
+
+void GTabrixApp::ShowMainFrame()
+{
+    const CRect screen = GetScreenRect();
+    CRect place = screen;
+    place.DeflateRect(screen.Width() / 16, screen.Height() / 16);
+    CFrameWnd& frame = *GetMainWnd();
+    frame.MoveWindow(place);
+    frame.DragAcceptFiles();
+    frame.ShowWindow(SW_SHOWNORMAL);
+}
+
+// ---- other starts of the program -----------------------------------------------------------------------------------
+
+void GTabrixApp::ListenToOthers()
+{
+    if (m_instance.GetDescriptor() < 0) return;
+    m_instanceWatch.Start(m_instance.GetDescriptor(), [this] {
+        std::vector<std::string> files;
+        if (!GetMainWnd()) return m_instanceWatch.Stop();
+        if (!m_instance.Receive(files)) return;
+        GetMainWnd()->ActivateFrame();
+        m_waitingFiles.insert(m_waitingFiles.end(), files.begin(), files.end());
+        OpenHandedOverFiles();
+    });
+}
+
+// Not behind the back of a dialog or a job: then they wait until it is over. The finder makes way for them.
+void GTabrixApp::OpenHandedOverFiles()
+{
+    if (m_waitingFiles.empty() || !GetMainWnd() || CJobScope::IsRunning()) return;
+    if (CDialog::IsModalOpen()) return CloseTableFinder();
+    ReportError(OpenCommandLineFiles(std::exchange(m_waitingFiles, {})));
+}
+
+// ---- idle time and the end -----------------------------------------------------------------------------------------
+
+// A log-off, or a terminal that closes, must not cost what was typed into a table.
+void GTabrixApp::ListenForTheEnd()
+{
+    const int end = WatchForEnd();
+    if (end < 0) return;
+    m_endWatch.Start(end, [this] {
+        m_endWatch.Stop();
+        if (GetMainWnd()) GetMainWnd()->PostMessage(WM_CLOSE);
+    });
+}
+
+void GTabrixApp::OnIdle()
+{
+    CWinApp::OnIdle();
+    if (!m_settingsFailed && Settings::Flush()) m_settingsFailed = true;
+    OpenHandedOverFiles();
+}
+
+int GTabrixApp::ExitInstance()
+{
+    m_instanceWatch.Stop();
+    m_endWatch.Stop();
+    if (m_hasRecentFiles) WriteRecentFileList();
+    if (const SystemError error = Settings::Flush()) GLog_LogSystemError(error);
+    ShutDownServices();
+    return CWinApp::ExitInstance();
+}
+
+// A start that failed ends here too: services that never came up answer with a code, which nobody needs.
+void GTabrixApp::ShutDownServices()
+{
+    ReleaseTableFinder();
+    if (!m_runsElsewhere) GFocal_Terminate();
+    Shell::Use(nullptr);
+    GLangm_Terminate();
+    GLog_ReportEvents("TZV");
+    GLog_Terminate();
+}
+
+// ---- files --------------------------------------------------------------------------------------------------
+
+void GTabrixApp::OnFileOpen()
+{
+    ShowErrorCode(GLog_Guard(ChooseAndOpenFile));
+}
+
+void GTabrixApp::OnPrinterSetup()
+{
+    ShowErrorCode(GPopdlg_RunSetup());
+}
+
+void GTabrixApp::AddToRecentFileList(const std::string& path)
+{
+    if (GetRecentFiles().Find(path) >= 0) GetRecentFiles().Add(path);
+}
+
+void GTabrixApp::ReadRecentFileList()
+{
+    CRecentFileList& files = GetRecentFiles();
+    for (int i = files.GetSize(); i > 0; --i) {
+        const CString path = GPrefs_Recall(CString::Formatted("Recent%d", i));
+        if (!path.IsEmpty()) files.Add(path.Bytes());
+    }
+    m_hasRecentFiles = true;
+}
+
+void GTabrixApp::WriteRecentFileList()
+{
+    const CRecentFileList& files = GetRecentFiles();
+    for (int i = 0; i < files.GetSize(); ++i)
+        GPrefs_Remember(CString::Formatted("Recent%d", i + 1), files[i]);
+}
+
+// ---- help and About ------------------------------------------------------------------------------------------------
+
+void GTabrixApp::OnHelpContents()
+{
+    Shell::Get().OpenHelp(0);
+}
+
+namespace {
+
+class GAboutDialog : public CDialog
+{
+public:
+    explicit GAboutDialog(CWnd* owner) : CDialog(IDD_ABOUT, owner) {}
+
+protected:
+    bool OnInitDialog() override
+    {
+        CDialog::OnInitDialog();
+        CString version, build;
+        GLangm_FormatString(IDS_ABOUT_VERSION, version, MAJOR_VERSION, MINOR_VERSION, BUILD, "(64)");
+        GLangm_FormatString(IDS_ABOUT_BUILD, build, BUILD);
+        GetDlgItem(IDC_ABOUT_VERSION)->SetWindowText(version);
+        GetDlgItem(IDC_ABOUT_BUILD)->SetWindowText(build);
+        Item<CStatic>(IDC_ABOUT_PICTURE).SetPicture(CBitmap::LoadIcon("IDR_TABRIX", 64));
+        return true;
+    }
+};
+
+} // namespace
+
+void GTabrixApp::OnAbout()
+{
+    GAboutDialog(GetMainWnd()).DoModal();
+}
+
+ErrorCode RunWithProgress(FunctionRef<ErrorCode()> work)
+{
+    GStatus_Bar& progress = GTabrixApp::Get()->GetProgress();
+    GLOG_TRY(progress.Begin(true));
+    const ErrorCode code = GLog_Guard(work);
+    const ErrorCode ended = progress.End();
+    return code != 0 ? code : ended;
+}

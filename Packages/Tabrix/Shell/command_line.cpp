@@ -1,0 +1,104 @@
+#include "Packages/Tabrix/Shell/command_line.h"
+
+#include "Packages/Fnutil/fnutil.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Shell/file_opening.h"
+#include "Packages/Tabrix/Shell/main_frame.h"
+#include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+static constexpr size_t MOST_FIELDS = 16;
+static constexpr int MOST_SECTION_NAME = 31;
+
+static ErrorCode Refuse(const char* text, const std::string& field)
+{
+    GLOG_FAIL(ERROR_FAILED);
+    return ShowMessageOrLog(CString::Formatted(text, Path::Shown(field)), ERROR_FAILED);
+}
+
+static ErrorCode ReadLanguage(const std::string& field, GLang_ID& language)
+{
+    const CString code = field.substr(3);
+    if (code.GetLength() != 3) return GLOG_FAIL(ERROR_FAILED);
+    GLang_ID id = GLANG_NEUTRAL;
+    bool isKnown = false, isLoaded = false;
+    GLOG_TRY(GLang_FindIdByCode(code, isKnown, id));
+    if (isKnown) GLOG_TRY(GLangm_IsLanguageLoaded(id, isLoaded));
+    if (!isLoaded) return Refuse("Unavailable Language: %s", field);
+    language = id;
+    return 0;
+}
+
+static bool IsOption(const std::string& field)
+{
+    return field.size() > 2 && field[0] == '/' && field[2] == ':';
+}
+
+ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord& record)
+{
+    record = {};
+    if (fields.size() > MOST_FIELDS) return GLOG_FAIL(ERROR_TOO_MANY_VALUES);
+    for (const std::string& field : fields) {
+        if (!IsOption(field)) {
+            if (!CString(field).Trim().IsEmpty()) record.files.push_back(field);
+        } else if (field[1] == 'L') {
+            GLOG_TRY(ReadLanguage(field, record.language));
+        } else if (field[1] == 'P') {
+            record.section = CString(field).Mid(3, MOST_SECTION_NAME);
+        } else if (field[1] != 'G') { // it named the logo program, which start-up chooses itself
+            return Refuse("Invalid Command Line Option: %s", field);
+        }
+    }
+    return 0;
+}
+
+// A bare name that is not here may lie in the folder that the settings name.
+static std::string FindFile(const std::string& name)
+{
+    if (!Path::Folder(name).empty() || FileExists(name)) return name;
+    const CString folder = GPrefs_Recall("FileFindDir");
+    return folder.IsEmpty() ? name : Path::Join(folder, name);
+}
+
+ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
+{
+    GMainFrame* const frame = GMainFrame::Get();
+    bool isFirst = true, hasBuildJob = false;
+    for (const std::string& name : files) {
+        int32_t type = GFnutil_AllFiles;
+        bool isKnown = false;
+        GLOG_TRY(GFnutil_FindFileType(name, type, isKnown));
+        const bool isBuildJob = isKnown && type == GFnutil_BuildJob;
+        if (isBuildJob && hasBuildJob) continue;
+        const std::string path = Path::Full(FindFile(name));
+        if (!FileExists(path)) {
+            GLangm_ShowStringWithText(IDS_FILE_OF_COMMAND_MISSING, Path::Shown(name), ERROR_FAILED);
+            continue;
+        }
+
+        GTabrixView* view = nullptr;
+        const ErrorCode code = OpenFileIntoWindow(path, view);
+        if (code) {
+            GLangm_ShowStringWithText(IDS_CANNOT_OPEN_FILE, Path::Shown(path), code);
+            GLog_ClearErrors();
+        } else if (isBuildJob) {
+            hasBuildJob = true;
+            view->PostMessage(WM_COMMAND, ID_BUILD_TABLE); // another table may be in front by then
+        }
+        if (std::exchange(isFirst, false) && frame) {
+            frame->SendMessage(WM_COMMAND, ID_TILE_VERTICALLY);
+            if (!code && view) view->UpdateWindow();
+        }
+    }
+    return 0;
+}
+
+std::vector<std::string> MakeNamesAbsolute(std::vector<std::string> files)
+{
+    for (std::string& file : files)
+        if (!Path::Folder(file).empty() || FileExists(file)) file = Path::Full(file);
+    return files;
+}

@@ -1,0 +1,236 @@
+#include "Packages/Tabrix/Table/document.h"
+
+#include "Packages/Blddef/view.h"
+#include "Packages/Focal/focal.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Ldqvu/ldqvu.h"
+#include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Dimension/dimension_view.h"
+#include "Packages/Tabrix/Shell/application.h"
+#include "Packages/Tabrix/Shell/file_opening.h"
+#include "Packages/Tabrix/Shell/main_frame.h"
+#include "Packages/Zutil/zutil.h"
+#include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+#include "Platform/Base/settings.h"
+#include "Resources/resource.h"
+
+GTabrixDoc::~GTabrixDoc()
+{
+    CloseTable(); // of a document whose window could not be made
+}
+
+// ---- opening -------------------------------------------------------------------------------------------------------
+
+bool GTabrixDoc::OnOpenDocument(const std::string& path)
+{
+    const ErrorCode code = GLog_Guard([&] { return OpenTable(path); });
+    if (code == 0) return true;
+    ShowFileError(path, AsReadError(code));
+    return false;
+}
+
+// Tables of the oldest format, when the user does not want them changed.
+static ErrorCode IsProtected(GFocal_Handle table, bool& isProtected)
+{
+    int32_t format = 0;
+    GLOG_TRY(GPrefs_GetWriteProtect41(isProtected));
+    if (isProtected) GLOG_TRY(GFocal_GetFormatVersion(table, format));
+    isProtected = isProtected && format == 41;
+    return 0;
+}
+
+ErrorCode GTabrixDoc::OpenTable(const std::string& path)
+{
+    if (!FileExists(path)) return GLOG_FAIL(ERROR_NO_SUCH_PATH);
+    GFnutil_FileType type;
+    GLOG_TRY(FindOpenedType(path, type));
+
+    m_bOpenedFromExtract = false;
+    if (type == GFnutil_Extract) return OpenExtract(path);
+    if (type == GFnutil_BuildJob) return OpenBuildJob(path);
+    m_nKind = type == GFnutil_DataTable ? Kind::DataTable : Kind::Table;
+    GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Any, m_hTable));
+    bool isProtected = false;
+    if (!(m_hTable & GFOCAL_READ_ONLY_BIT)) GLOG_TRY(IsProtected(m_hTable, isProtected));
+    if (isProtected) {
+        GLOG_TRY(GFocal_Close(m_hTable));
+        GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Read, m_hTable));
+    }
+    return 0;
+}
+
+ErrorCode GTabrixDoc::OpenExtract(const std::string& path)
+{
+    std::string empty;
+    GLOG_TRY(GFnutil_MakeTempFileName(empty, GFnutil_Table));
+    GLOG_TRY(GFocal_CreateTable(empty, m_hTable));
+    m_nKind = Kind::Extract;
+    m_bOpenedFromExtract = true;
+    SetTemporaryTable(true);
+    GLOG_TRY(AttachTable(m_hTable));
+    return GBlddef_AttachExtract(*this, Path::Full(path));
+}
+
+ErrorCode GTabrixDoc::OpenBuildJob(const std::string& path)
+{
+    CString source;
+    int32_t type = GFnutil_AllFiles;
+    bool isKnown = false;
+    GLOG_TRY(GLdqvu_ReadSource(path, source));
+    GLOG_TRY(GFnutil_FindFileType(source.Bytes(), type, isKnown));
+    if (!isKnown || type != GFnutil_Extract)
+        return GLangm_ReportMessage(Shell::Kind::Warning, IDS_BUILD_WITHOUT_EXTRACT);
+    GLOG_TRY(GZutil_LoadBuildJob(*this, Path::Full(path), true, false));
+    m_nKind = Kind::BuildJob;
+    m_hTable = GetTable();
+    return 0;
+}
+
+ErrorCode GTabrixDoc::BeginEmptyTable()
+{
+    std::string empty;
+    GLOG_TRY(GFnutil_MakeTempFileName(empty, GFnutil_Table));
+    const ErrorCode code = GBlddef_OpenBuildTable(*this, empty, false);
+    if (std::exchange(m_hTable, GetTable()) != GetTable() || code == 0) GLOG_TRY(SetKind(Kind::Extract, true));
+    return code;
+}
+
+// ---- closing -------------------------------------------------------------------------------------------------------
+
+bool GTabrixDoc::SaveModified()
+{
+    GTabrixView* const view = FindFirstView();
+    if (!view) return true;
+    for (CView* const window : GetViews())
+        ReportError(static_cast<GTabrixView*>(window)->EndCellEdit());
+    if (GTableView* const grid = FindTableView()) grid->CancelFlipMode();
+    bool mayClose = false;
+    m_bLossAccepted = false;
+    const ErrorCode code = view->QueryClose(mayClose);
+    if (code == 0) return mayClose;
+    if (code == ERROR_CANCELLED) return false;
+    ShowFileError(GetPathName(), code);
+    // Whoever presses Enter twice keeps the table.
+    const UINT buttons = MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2;
+    m_bLossAccepted = MessageBox(nullptr, LoadResourceText(IDS_ASK_CLOSE_ANYWAY), {}, buttons) == IDYES;
+    return m_bLossAccepted;
+}
+
+void GTabrixDoc::OnCloseDocument()
+{
+    CDocument::OnCloseDocument(); // this object may be gone afterwards
+    RefreshMenuBar();
+}
+
+ErrorCode GTabrixDoc::CloseTable()
+{
+    GFocal_Handle table = std::exchange(m_hTable, GFOCAL_NO_TABLE);
+    if (table == GFOCAL_NO_TABLE) return 0;
+    const CWaitCursor wait;
+    const bool discard = IsTemporaryTable() && (IsMade() || m_bOpenedFromExtract);
+    const ErrorCode detached = Detach();
+    const ErrorCode closed = discard ? GFocal_CloseAndDelete(table) : GFocal_Close(table);
+    if (closed && m_bLossAccepted) return GLog_ClearErrors(); // the user knows
+    return closed ? closed : detached;
+}
+
+// ---- what it is called ---------------------------------------------------------------------------------------------
+
+ErrorCode GTabrixDoc::SetKind(Kind kind, bool temporary)
+{
+    m_nKind = kind;
+    SetTemporaryTable(temporary);
+    if (kind == Kind::Table && !temporary) m_bOpenedFromExtract = false;
+    return UpdateTitle();
+}
+
+ErrorCode GTabrixDoc::BuildTitle(CString& title) const
+{
+    GLOG_TRY(GetTableTitle(title));
+    if (IsMade() && IsTemporaryTable()) {
+        const uint32_t id = m_nKind == Kind::Distribution ? IDS_TITLE_OF_DISTRIBUTION
+                            : m_nKind == Kind::Derived    ? IDS_TITLE_OF_DERIVED_TABLE
+                            : m_nKind == Kind::Extract    ? IDS_TITLE_OF_EXTRACT
+                                                          : IDS_TITLE_OF_BUILD;
+        const CString table = title.IsEmpty() ? LoadResourceText(IDS_UNTITLED) : title;
+        GLOG_TRY(GLangm_FormatString(id, title, table));
+        if (const auto* const definition = dynamic_cast<const GBlddef_Definition*>(GetLinkedDefinition()))
+            title +=
+                " (" + Path::Shown(m_nKind == Kind::BuildJob ? definition->jobPath : definition->GetSourcePath()) + ")";
+    } else {
+        bool displayTitle = true;
+        GLOG_TRY(GPrefs_GetDisplayTitle(displayTitle));
+        if (!displayTitle || title.IsEmpty()) {
+            std::string path;
+            GLOG_TRY(GetTablePath(path));
+            if (displayTitle) path = std::string(Path::Name(path));
+            title = IsTemporaryTable() ? LoadResourceText(IDS_UNTITLED) : Path::Shown(path);
+        }
+    }
+    if (IsReadOnly()) title += LoadResourceText(IDS_READ_ONLY_SUFFIX);
+    return 0;
+}
+
+ErrorCode GTabrixDoc::UpdateTitle()
+{
+    CString title;
+    GLOG_TRY(BuildTitle(title));
+    SetTitle(title);
+    return 0;
+}
+
+static CString NameWindow(const GTabrixView& window)
+{
+    CString name;
+    if (const auto* const list = dynamic_cast<const GDimview*>(&window))
+        if (window.GetModel() && list->GetDimension() >= 0 &&
+            window.GetModel()->GetDimensionName(list->GetDimension(), name) == 0 && !name.IsEmpty())
+            return name;
+    name = LoadResourceText(GTabrixApp::Get()->GetTemplate(window.GetKind()).GetResourceId());
+    name = name.Mid(name.Find('\n') + 1); // its second line
+    return name.Left(name.Find('\n'));
+}
+
+void GTabrixDoc::SetTitle(const CString& title)
+{
+    if (title != GetTitle()) CDocument::SetTitle(title);
+    std::vector<CString> names;
+    for (const CView* const view : GetViews()) {
+        CFrameWnd* const frame = view->GetParentFrame();
+        if (!frame) continue;
+        if (view == GetViews().front()) {
+            frame->SetWindowText(title);
+            continue;
+        }
+        CString name = names.emplace_back(NameWindow(static_cast<const GTabrixView&>(*view)));
+        if (const auto count = std::ranges::count(names, name); count > 1)
+            name += CString::Formatted(" %d", static_cast<int>(count));
+        frame->SetWindowText(name + " \x96 " + title);
+    }
+}
+
+CMenu GTabrixDoc::GetDefaultMenu()
+{
+    const GMainFrame* const frame = GMainFrame::Get();
+    return frame ? frame->GetTableMenu(IsReadOnly()) : CMenu();
+}
+
+GTabrixView* GTabrixDoc::FindFirstView() const
+{
+    return GetViews().empty() ? nullptr : dynamic_cast<GTabrixView*>(GetViews().front());
+}
+
+GTableView* GTabrixDoc::FindTableView() const
+{
+    for (CView* const view : GetViews())
+        if (auto* const grid = dynamic_cast<GTableView*>(view)) return grid;
+    return nullptr;
+}
+
+CString GTabrixDoc::GetDefaultAuthor()
+{
+    const CString author = GPrefs_Recall("Author");
+    return (author.IsEmpty() ? Settings::Get(GPrefs_IniPath, "Registration", "UserName") : author).Left(254);
+}

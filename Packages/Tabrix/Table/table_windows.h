@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Packages/Tabrix/Table/base_view.h"
+
+// What all table windows do with each other: they find their layout, follow each other's changes, and say whether they
+// may close.
+
+// How the window's table is shown; null for a window without a table.
+GZview_Layout* FindLayoutForWindow(CWnd* window);
+// Makes the dimension current, also in the toolbar's list.
+ErrorCode SelectDimension(CWnd* window, GZview_Layout& layout, int32_t dimension);
+
+// Shows one more window on an open table.
+ErrorCode OpenTableWindow(GTabrixDoc& document, GTabrixView_Kind kind);
+
+// What RefreshTableWindow does whether or not a current item has moved.
+enum RefreshFlags : uint32_t
+{
+    RefreshGrid = 1,
+    RefreshLists = 2,
+    RefreshCharts = 4,
+    RefreshMaps = 8,
+    RefreshAll = 255
+};
+// After a command: the grid and the windows linked to it show what has changed.
+ErrorCode RefreshTableWindow(CWnd* window, uint32_t flags);
+
+// Moves to a row or column of the grid. ERROR_FAILED when a dimension there shows nothing: no position changes, and of
+// the two only the current column still becomes the index.
+ErrorCode SetCurrentRowFromIndex(GZview_Layout& layout, int32_t index);
+ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index);
+// The engine's number of the field that is chosen in the dimension's window, or else of its label field.
+GZview_FieldNumber GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen);
+
+// Between the name of a dimension and its item.
+const char* GetColon(GLang_ID language);
+// The name of the table's file without its folder, "Untitled" for one that was never saved; the title may be empty.
+ErrorCode GetViewFileNameAndTitle(const GZview_Layout& layout, CString& name, CString& title);
+// Both in one line: below charts and maps, above a printed dimension.
+ErrorCode ChartFootnoteText(const GZview_Layout& layout, CString& text);
+
+// Before a frame closes: asks its window only where closing does not make the document ask.
+ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose);

@@ -1,0 +1,191 @@
+#include "Packages/Tabrix/Tools/table_files.h"
+
+#include "Packages/Dprofl/dprofl.h"
+#include "Packages/Fildlg/fildlg.h"
+#include "Packages/Focal/focal.h"
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Ldqvx/ldqvx.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Tabrix/Commands/profile_file.h"
+#include "Packages/Tabrix/Common/log_viewer.h"
+#include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Common/progress.h"
+#include "Packages/Tabrix/Records/extract_file.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+namespace {
+
+struct ChosenFile
+{
+    std::string path;
+    int32_t type = GFnutil_AllFiles;
+};
+
+// One of these types that is not open in the program; else the user is told, and the answer is 2.
+ErrorCode ChooseFile(uint32_t title, std::initializer_list<int32_t> types, ChosenFile& file)
+{
+    GFildlg_OpenDialog dialog;
+    GFildlg_DialogIds ids;
+    for (const int32_t type : types)
+        GLOG_TRY(dialog.AddFileType(type));
+    GLOG_TRY(ids.SetTitleId(title));
+    GLOG_TRY(dialog.RunWithIds(file.path, ids));
+
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    bool isOpen = false, isKnown = false;
+    GLOG_TRY(GFocal_FindOpenTable(file.path, table, isOpen, GFocal_OpenMode::Any));
+    if (isOpen) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_IS_OPEN_HERE, Path::Shown(file.path));
+    GLOG_TRY(GFnutil_FindFileType(file.path, file.type, isKnown));
+    if (isKnown && std::ranges::count(types, file.type) > 0) return 0;
+    return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_TYPE_NOT_USABLE);
+}
+
+// The message names the file.
+ErrorCode ShowFailure(const std::string& path, ErrorCode code)
+{
+    if (code == 0) return 0;
+    ShowFileError(path, AsReadError(code));
+    return ERROR_CANCELLED;
+}
+
+ErrorCode Validate(const ChosenFile& file, const std::string& report, bool& isSound)
+{
+    const CWaitCursor wait;
+    if (file.type != GFnutil_Extract) return GFocal_ValidateTable(file.path, isSound, report);
+    // The report is about its data tables, which may be sound though the extract cannot be opened.
+    GBlddef_Definition definition;
+    GLOG_TRY(GLdqvx_ReadExtract(file.path, definition, false));
+    return GLdqvx_ValidateExtract(file.path, isSound, report);
+}
+
+ErrorCode ValidateAndShow(const ChosenFile& file, const std::string& report)
+{
+    bool isSound = false;
+    uint32_t length = 0;
+    CString verdict;
+    GLOG_TRY(ShowFailure(file.path, Validate(file, report, isSound)));
+    GLOG_TRY(GLangm_FormatString(isSound ? IDS_NO_DAMAGE_FOUND : IDS_DAMAGE_FOUND, verdict,
+                                 Path::Shown(Path::Name(file.path))));
+    GLOG_TRY(GNfile_GetSize(report, length));
+    if (length > GLogViewerDialog::MostShown)
+        return GLangm_ShowText(verdict + '\n' + LoadResourceText(IDS_TOO_MUCH_DATA), ERROR_FAILED);
+    GLogViewerDialog viewer(nullptr, IDS_CHOOSE_FILE_TO_VALIDATE);
+    viewer.SetText(verdict, {});
+    viewer.SetFile(report);
+    return viewer.DoModal();
+}
+
+ErrorCode Convert(GFocal_Handle table)
+{
+    constexpr int32_t EarlierFormat = 52;
+    constexpr ErrorCode TooLarge = 5682;
+    const ErrorCode code = (CWaitCursor(), GFocal_ConvertFormat(table, EarlierFormat));
+    if (code == 0) return 0;
+    GLog_SetMessage({});
+    return GLangm_ReportMessage(Shell::Kind::Warning,
+                                code == TooLarge ? IDS_TOO_LARGE_TO_CONVERT : IDS_TABLE_NOT_CONVERTED);
+}
+
+// Its window would write the old list of fields back. 2 when the user has been told so.
+ErrorCode RefuseOpenExtract(const std::string& path)
+{
+    if (FindDocumentsOfExtract(path).empty()) return 0;
+    return GLangm_ReportMessage(Shell::Kind::Warning, IDS_FILE_IS_OPEN_HERE, Path::Shown(path));
+}
+
+// `extract` stays empty for a table that belongs to none.
+ErrorCode AttachDataTable(const std::string& path, std::string& extract, const GLdqvx_NameConflict& conflict)
+{
+    int32_t type = GFOCAL_TABLE, serialId = 0, processId = 0;
+    GLOG_TRY(GFocalu_ReadTable(path, [&](GFocal_Handle table) -> ErrorCode {
+        GLOG_TRY(GFocal_GetTableType(table, type));
+        if (type != GFOCAL_EXTRACT_DATA) return 0;
+        GLOG_TRY(GFocal_GetExtractSerialId(table, serialId));
+        return GFocal_GetExtractProcessId(table, processId);
+    }));
+    if (type != GFOCAL_EXTRACT_DATA) return 0;
+    std::string beside;
+    bool isBeside = false;
+    GLOG_TRY(GLdqvx_FindExtract(std::string(Path::Folder(path)), serialId, processId, beside, isBeside));
+    if (isBeside) GLOG_TRY(RefuseOpenExtract(beside));
+    return GLdqvx_RelocateExtracts(path, extract, &conflict);
+}
+
+ErrorCode Attach(const ChosenFile& file, std::string& extract)
+{
+    const CWaitCursor wait;
+    const auto warn = [](const CString& name, bool&) {
+        return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_NAME_TWICE, name);
+    };
+    const GLdqvx_NameConflict conflict = warn;
+    if (file.type != GFnutil_Extract) return AttachDataTable(file.path, extract, conflict);
+    GLOG_TRY(RefuseOpenExtract(file.path));
+    return GLdqvx_CheckExtract(extract = file.path, &conflict);
+}
+
+} // namespace
+
+ErrorCode ValidateTableFile()
+{
+    ChosenFile file;
+    std::string report;
+    GLOG_TRY(ChooseFile(IDS_CHOOSE_FILE_TO_VALIDATE, {GFnutil_Table, GFnutil_DataTable, GFnutil_Extract}, file));
+    GLOG_TRY(GFnutil_MakeTempFileName(report, GFnutil_Temporary));
+    const ErrorCode code = GLog_Guard([&] { return ValidateAndShow(file, report); });
+    const ErrorCode deleted = FileExists(report) ? GNfile_Delete(report) : 0;
+    return code != 0 ? code : deleted;
+}
+
+ErrorCode ConvertTableFile()
+{
+    ChosenFile file;
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    GLOG_TRY(ChooseFile(IDS_CHOOSE_TABLE_TO_CONVERT, {GFnutil_Table, GFnutil_DataTable}, file));
+    GLOG_TRY(ShowFailure(file.path, GFocal_Open(file.path, GFocal_OpenMode::WriteUnlocked, table)));
+    const ErrorCode code = Convert(table);
+    const ErrorCode closed = GFocal_Close(table);
+    GLOG_TRY(code != 0 ? code : closed);
+    return GLangm_MessageBox(Shell::Kind::Information, IDS_TABLE_CONVERTED, Path::Shown(file.path));
+}
+
+ErrorCode RelocateExtracts()
+{
+    ChosenFile file;
+    GLOG_TRY(ChooseFile(IDS_CHOOSE_EXTRACT, {GFnutil_Extract, GFnutil_DataTable}, file));
+    const CString shown = Path::Shown(file.path);
+    if (file.type == GFnutil_Extract) {
+        bool canUpdate = false;
+        GLOG_TRY(GNfile_CanUpdateExisting(file.path, canUpdate));
+        if (!canUpdate) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_EXTRACT_NOT_WRITABLE, shown);
+    }
+    std::string extract;
+    GLOG_TRY(ShowFailure(file.path, Attach(file, extract)));
+    if (extract.empty()) return GLangm_MessageBox(Shell::Kind::Warning, IDS_TABLE_OF_NO_EXTRACT, shown);
+    if (!FileExists(extract)) return GLangm_MessageBox(Shell::Kind::Warning, IDS_EXTRACT_REMOVED, Path::Shown(extract));
+    return GLangm_MessageBox(Shell::Kind::Information, IDS_EXTRACT_ATTACHED, Path::Shown(extract));
+}
+
+ErrorCode MakeDimensionProfile()
+{
+    GLang_ID language = GLANG_ENGLISH;
+    GDprofi_ImportedSelection selection;
+    std::string path;
+    GLOG_TRY(GLangm_GetCurrentLanguage(language));
+    GLOG_TRY(GDprofm_EditImport(path, selection, language));
+    if (const ErrorCode code = FileExists(path) ? selection.LoadFromFile(path) : ERROR_NO_SUCH_PATH) {
+        ShowFileError(path, code);
+        return ERROR_CANCELLED;
+    }
+    if (std::ssize(selection.GetCodes()) > MOST_PROFILE_ITEMS)
+        return GLangm_ReportMessage(Shell::Kind::Warning, IDS_TOO_MANY_FOR_PROFILE, MOST_PROFILE_ITEMS);
+
+    GLOG_TRY(ChangeProfileFile(selection.GetDimensionName(), [&](GDprof_Profile& file) -> ErrorCode {
+        bool may = false;
+        GLOG_TRY(MayUseProfileName(file, selection.GetName(), may));
+        if (!may) return ERROR_CANCELLED;
+        return WithProgress([&](GStatus_Reporter& progress) { return file.SaveFromView(selection, &progress); });
+    }));
+    return GLangm_ShowInformation(IDS_PROFILE_MADE);
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "Packages/Tabrix/Tools/user_tools.h"
+
+// The dialog of Customise. 2 after Cancel; the tools are as they were then.
+ErrorCode EditTools(CWnd* owner, UserTools& tools);
