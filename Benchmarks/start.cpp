@@ -141,7 +141,8 @@ int main(int count, char** arguments)
     if (kind == "--viewer") return Viewer(arguments[2], arguments[3]).Run();
 
     const OwnHome folder;
-    const auto sample = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../samples/population.qvt";
+    const auto sample =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../test_samples/population.qvt";
     const std::string large = folder / "large.qvt";
     MakeLargeTable(large);
     const Times empty = Median("--empty", "", "");

@@ -15,7 +15,7 @@ namespace {
 class Maps : public Journey
 {
 protected:
-    Maps() { std::filesystem::copy_file(::Path::ProgramFolder() + "/../samples/income.qvt", Path("income.qvt")); }
+    Maps() { CopySample("income.qvt", Path("")); }
     ~Maps() override { WriteMapOptions(m_options); }
 
     GQvmap_Window& OpenMap(const std::string& name)

@@ -9,6 +9,7 @@
 #include "Platform/Window/drive.h"
 #include "Resources/resource.h"
 #include "Tests/Platform/Base/test_folder.h"
+#include "Tests/User/samples.h"
 
 #include <optional>
 
@@ -49,7 +50,7 @@ protected:
     Journey()
     {
         for (const char* const name : {"population.qvt", "unemployment.qvt"})
-            std::filesystem::copy_file(::Path::ProgramFolder() + "/../samples/" + name, m_folder / name);
+            CopySample(name, m_folder.Path());
     }
     ~Journey() override
     {

@@ -239,7 +239,7 @@ TEST_F(TheProgram, NamesEachWindowOfATable)
 
 TEST_F(TheProgram, BuildsTheJobOfItsCommandLineBehindAnotherTable)
 {
-    std::filesystem::copy(::Path::ProgramFolder() + "/../samples/strikes", Path(""));
+    CopySample("strikes", Path(""));
     StartAgain(Path(""), {"strikes.qvu", "population.qvt"});
     ASSERT_TRUE(Drive::WaitFor([] { return Windows() == 3; }));
     Drive::AnswerNext(IDNO); // what was built is not saved

@@ -15,7 +15,7 @@ protected:
     using Record = std::map<std::string, std::string>;
     using Cells = std::map<std::string, double>; // by the codes of layers, rows and columns: "3|1"
 
-    RecordsJourney() { std::filesystem::copy(::Path::ProgramFolder() + "/../samples/strikes", Path("")); }
+    RecordsJourney() { CopySample("strikes", Path("")); }
     ~RecordsJourney() override
     {
         while (GTabrixDoc* const document = Main().GetActiveDocument()) { // nobody saves what was built

@@ -81,9 +81,8 @@ class RandomUser : public Journey
 protected:
     RandomUser()
     {
-        const std::string samples = ::Path::ProgramFolder() + "/../samples/";
-        fs::copy(samples + "strikes", Path(""));
-        fs::copy(samples + "income.qvt", Path(""));
+        CopySample("strikes", Path(""));
+        CopySample("income.qvt", Path(""));
         fs::current_path(Path(""));
         Main().MoveWindow({0, 0, 860, 560});        // most of the time goes into painting
         setenv("PATH", Path("nothing").c_str(), 1); // no browser, no printer
