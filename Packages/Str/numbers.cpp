@@ -47,7 +47,8 @@ ErrorCode GStr_GetSeparators(char& thousands, char& decimal)
     return 0;
 }
 
-// People round a half up, the library to the even digit. In binary only the odd multiples of 2^-(places + 1) are halves.
+// People round a half up, the library to the even digit. In binary only the odd multiples of 2^-(places + 1) are
+// halves.
 static double TipHalfOutwards(double value, int places)
 {
     const double halves = std::abs(value) * (2 << places);
@@ -66,8 +67,9 @@ ErrorCode GStr_FormatNumber(GStr_NumberText& text, double value, int32_t decimal
     char* const room = start + sizeof text.m_text - 1;
     const int places = Decimals(decimals);
     const bool exponent = GStr_NeedsExponent(value, decimals);
-    char* end = exponent ? std::ranges::copy(FormatText("%.*e", {places, value}), start).out
-                         : std::to_chars(start, room, TipHalfOutwards(value, places), std::chars_format::fixed, places).ptr;
+    char* end = exponent
+                    ? std::ranges::copy(FormatText("%.*e", {places, value}), start).out
+                    : std::to_chars(start, room, TipHalfOutwards(value, places), std::chars_format::fixed, places).ptr;
 
     // A negative value that shows as zero shows without its sign.
     if (*start == '-' && !exponent && std::all_of(start + 1, end, [](char c) { return c == '0' || c == '.'; })) {
