@@ -59,6 +59,20 @@ QFont ToQt(const CFont& font)
     return result;
 }
 
+// From the face's own header where it has one: the toolkit's releases choose differently among a font's tables, and
+// pages would break elsewhere.
+static void ReadHeights(CFaceMeasures& face)
+{
+    const QRawFont raw = QRawFont::fromFont(face.font);
+    const QByteArray header = raw.fontTable("hhea");
+    const auto at = [&](int offset) { return qFromBigEndian<qint16>(header.data() + offset) * Em / raw.unitsPerEm(); };
+    const bool hasHeader = header.size() >= 10 && raw.unitsPerEm() > 0 && at(4) > 0;
+    const QFontMetricsF metrics(face.font);
+    face.ascent = hasHeader ? at(4) : metrics.ascent();
+    face.descent = hasHeader ? std::abs(at(6)) : metrics.descent();
+    face.leading = std::max(0.0, hasHeader ? at(8) : metrics.leading());
+}
+
 const CFaceMeasures& CFaceMeasures::For(const CFont& font)
 {
     StartToolkit();
@@ -71,10 +85,8 @@ const CFaceMeasures& CFaceMeasures::For(const CFont& font)
     large.setHintingPreference(QFont::PreferNoHinting);
     large.setPixelSize(static_cast<int>(Em));
     face.font = large;
+    ReadHeights(face);
     const QFontMetricsF metrics(large);
-    face.ascent = metrics.ascent();
-    face.descent = metrics.descent();
-    face.leading = std::max(0.0, metrics.leading());
     for (int c = 0; c < 256; ++c)
         face.widths[static_cast<size_t>(c)] =
             c < ' ' ? 0
