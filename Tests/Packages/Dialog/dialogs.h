@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Packages/Dialog/desktop_shell.h"
+#include "Platform/Base/settings.h"
 #include "Platform/Window/drive.h"
 #include "Resources/resource.h"
 #include "Tests/Packages/Langm/languages.h"
@@ -26,6 +27,7 @@ protected:
     void TearDown() override
     {
         Drive::ExpectAllAnswered();
+        Settings::Flush(); // while the home is there: the next test would inherit what cannot be written
         Shell::Use(nullptr);
         Languages::TearDown();
     }
