@@ -23,7 +23,8 @@ struct Field
     Texts values;
 
     const CString& Name() const { return head[1]; }
-    bool IsNumeric() const { return head[0] == "numbers"; }
+    bool IsWeight() const { return head[0] == "weights"; }
+    bool IsNumeric() const { return head[0] == "numbers" || IsWeight(); }
     bool IsDated() const { return head[0] == "years"; }
 
     // A number belongs to the first band that ends above it, a missing one to the last item.
@@ -157,7 +158,8 @@ ErrorCode AddField(GBlddef_Definition& extract, const Field& field)
     GLOG_TRY(extract.GetSourceFieldByName(field.Name(), source));
     for (size_t which = 0; which < std::size(LANGUAGES); ++which)
         GLOG_TRY(source->texts.SetText(LANGUAGES[which], GLNGDAT_NAME, field.head[1 + which]));
-    return 0;
+    if (!field.IsWeight()) return 0;
+    return extract.SetWeightField(static_cast<int32_t>(extract.GetSourceFields().size()) - 1);
 }
 
 } // namespace

@@ -69,7 +69,7 @@ protected:
 
 TEST_F(Building, FieldsAreDraggedInAndOutAndCounted)
 {
-    GTableView& first = Open("strikes.qvx");
+    GTableView& first = OpenUnweighted();
     EXPECT_LE(first.GetWindowRect().right, Bar().GetWindowRect().left);
     EXPECT_FALSE(IsPossible(ID_BUILD_TABLE));
     Picture(Main(), "records-opened");
@@ -123,6 +123,8 @@ TEST_F(Building, FieldsAreDraggedInAndOutAndCounted)
 
 TEST_F(Building, TheSeriesTakesEachMethodOnceAndComesBackWithItsJob)
 {
+    std::string extract = Read("strikes.qvx");
+    Write("strikes.qvx", extract.erase(extract.find("WeightField=Weight"), 18));
     Open("strikes.qvx");
     Drive::AnswerNext([&](CDialog& dialog) {
         Drive::AnswerNext(IDOK);
@@ -172,7 +174,7 @@ TEST_F(Building, TheSeriesTakesEachMethodOnceAndComesBackWithItsJob)
 TEST_F(Building, WhateverWasDraggedTheCellsAreThoseOfACountByHand)
 {
     const Names fields = {"Damage", "Daylight", "Operator", "Size", "Year"};
-    GTableView& grid = Open("strikes.qvx");
+    GTableView& grid = OpenUnweighted();
     std::mt19937 random(17);
     const auto somewhere = [&]() -> CPoint {
         const auto place = static_cast<GZview_Position>(random() % 3);

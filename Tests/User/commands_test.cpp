@@ -481,7 +481,7 @@ TEST_F(Commands, PeriodsAreConvertedFoundAndInserted)
     Model().SetCurrentDimension(0);
     Drive::AnswerNext(IDCANCEL);
     Choose(ID_DELETE_ITEMS);
-    EXPECT_GE(Drive::LastMessage().Find("122"), 0) << "the months go, not the quarters";
+    EXPECT_GE(Drive::LastMessage().Find("120"), 0) << "the months go, not the quarters";
     Model().SetCurrentDimension(MONTH);
     Drive::AnswerNext(IDOK);
     Choose(ID_INSERT_ITEM);

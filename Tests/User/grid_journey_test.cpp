@@ -180,7 +180,7 @@ TEST_F(Grid, PeriodsRunDownForThoseWhoWantThat)
     const GZview_Layout& layout = grid.GetModel()->GetLayout();
     EXPECT_EQ(layout.aRowDimensions, Items{1});
     EXPECT_EQ(layout.aColumnDimensions, Items{0});
-    EXPECT_EQ(layout.nGridRows, 122);
+    EXPECT_EQ(layout.nGridRows, 120);
 }
 
 // The grid scrolls while the pointer waits below it, no farther than the labels go.

@@ -78,7 +78,7 @@ TEST_F(Printing, FromThePreviewToAFile)
     Drive::Choose(Main(), ID_PRINT_PREVIEW);
     const auto pages = ReadPdfPages(Path("unemployment.pdf"));
     EXPECT_EQ(last, CString::Formatted("Page %d of %d", pages.size(), pages.size()).Bytes());
-    EXPECT_TRUE(Holds(pages.at(0), "Unemployment by industry, 2000 to 2010"));
+    EXPECT_TRUE(Holds(pages.at(0), "Unemployment by industry, in thousands, 2000 to 2009"));
 
     Drive::AnswerNext([](CDialog& preview) { Drive::Press(preview.Item(IDC_PREVIEW_PANE), "Esc"); });
     Drive::Choose(Main(), ID_PRINT_PREVIEW);
@@ -110,7 +110,8 @@ TEST_F(Printing, TheItemsOfADimension)
     };
     const auto pages = print();
     ASSERT_EQ(pages.size(), 3u);
-    EXPECT_TRUE(pages[0].starts_with("unemployment.qvt: Unemployment by industry, 2000 to 2010\nDimension: "));
+    EXPECT_TRUE(
+        pages[0].starts_with("unemployment.qvt: Unemployment by industry, in thousands, 2000 to 2009\nDimension: "));
     EXPECT_TRUE(pages[2].starts_with("Page: 3\n"));
     int32_t lines = 0;
     for (const std::string& page : pages)

@@ -53,7 +53,7 @@ TEST_F(TheProgram, OpensWhatASecondStartNames)
 {
     StartAgain(Path(""), {"population.qvt", "unemployment.qvt"});
     EXPECT_TRUE(Drive::WaitFor([] { return Windows() == 2; }));
-    EXPECT_EQ(ActiveTitle(), "Unemployment by industry, 2000 to 2010");
+    EXPECT_EQ(ActiveTitle(), "Unemployment by industry, in thousands, 2000 to 2009");
 
     // One that is open already comes to the front, but not before the user has closed what is in front of it.
     const auto isInFront = [] { return ActiveTitle() == "Population of the United States, 1850 to 2000"; };

@@ -83,7 +83,7 @@ protected:
 
 TEST_F(Querying, BandsAQueryAndARecodingGiveWhatACountByHandGives)
 {
-    Open("strikes.qvx");
+    OpenUnweighted();
     Drive::Click(Bar(), OnField("Repairs"));
     Drive::AnswerNext([](CDialog& dialog) {
         EXPECT_EQ(dialog.Item(IDC_MADE_FIELD_NAME).GetWindowText(), "Repairs_1");

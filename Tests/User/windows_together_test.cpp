@@ -54,7 +54,7 @@ TEST_F(WindowsTogether, AListKeepsItsChoice)
 {
     Open("strikes.qvx");
     Drive::AnswerNext([](CDialog& dialog) {
-        Drive::ClickItem(dialog, IDC_CHOICE_IS_MADE);
+        Drive::ChooseItem(dialog, IDC_CHOICE_LIST, "Repairs");
         auto& list = dialog.Item<CListBox>(IDC_CHOICE_LIST);
         const CPoint first = list.GetItemRect(0).CenterPoint(), below{20, list.GetClientRect().bottom - 4};
         Drive::Click(list, first, MK_CONTROL);
