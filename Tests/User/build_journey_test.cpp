@@ -173,8 +173,10 @@ TEST_F(Building, TheSeriesTakesEachMethodOnceAndComesBackWithItsJob)
 
 TEST_F(Building, WhateverWasDraggedTheCellsAreThoseOfACountByHand)
 {
+    std::string extract = Read("strikes.qvx");
+    Write("strikes.qvx", extract.erase(extract.find("WeightField=Weight"), 18));
     const Names fields = {"Damage", "Daylight", "Operator", "Size", "Year"};
-    GTableView& grid = OpenUnweighted();
+    GTableView& grid = Open("strikes.qvx");
     std::mt19937 random(17);
     const auto somewhere = [&]() -> CPoint {
         const auto place = static_cast<GZview_Position>(random() % 3);
