@@ -40,13 +40,14 @@ private:
     CWndPtr m_window;
 };
 
-// Which window follows one that closes or is minimised: the topmost that the user can see, else a minimised one.
+// Which window follows one that closes or is minimised: the topmost that the user can see, else a minimised one. A
+// window that takes others along as it closes is still there meanwhile, but follows none of them.
 CMDIChildWnd* NextInFront(const CMDIFrameWnd& frame, const CMDIChildWnd& before)
 {
     CMDIChildWnd* next = nullptr;
     for (CMDIChildWnd* const child : frame.MDIGetChildren())
-        if (child != &before && child->IsWindowVisible() && (!next || (next->IsIconic() && !child->IsIconic())))
-            next = child;
+        if (child != &before && child->IsWindowVisible() && !child->GetImpl()->destroying)
+            if (!next || (next->IsIconic() && !child->IsIconic())) next = child;
     return next;
 }
 
@@ -499,7 +500,8 @@ void CMDIFrameWnd::PrepareClient()
     m_frame->client.GetImpl()->Attach(area, area->viewport());
     QObject::connect(area, &QMdiArea::subWindowActivated, [guard = Guard()](QMdiSubWindow* window) {
         auto* const child = dynamic_cast<CMDIChildWnd*>(FindWindow(window));
-        if (guard && child) EnterGuarded([&] { static_cast<CMDIFrameWnd&>(*guard).ChildActivated(child); });
+        if (guard && child && !child->GetImpl()->destroying)
+            EnterGuarded([&] { static_cast<CMDIFrameWnd&>(*guard).ChildActivated(child); });
     });
     const auto close = [this] {
         if (CMDIChildWnd* const child = MDIGetActive()) child->SendMessage(WM_CLOSE);

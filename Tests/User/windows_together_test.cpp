@@ -25,6 +25,23 @@ TEST_F(WindowsTogether, ATableClosesWhileADimensionIsMovedByKeys)
     EXPECT_FALSE(Main().MDIGetActive());
 }
 
+TEST_F(WindowsTogether, TheLastGridLeavesNothingBehindWhenItTakesAnotherWindowAlong)
+{
+    const CMenu without = Main().GetMenu();
+    for (const bool maximised : {false, true}) {
+        CFrameWnd& frame = *Open("strikes.qvx").GetParentFrame();
+        if (maximised) frame.ShowWindow(SW_SHOWMAXIMIZED);
+        Choose(ID_QUERY_WINDOW);
+        EXPECT_EQ(Main().MDIGetActive()->IsZoomed(), maximised);
+        frame.ActivateFrame();
+        frame.SendMessage(WM_CLOSE);
+        Drive::Settle();
+        EXPECT_TRUE(Main().GetMenu() == without);
+        EXPECT_FALSE(Main().GetToolBar().Item(IDC_DIMENSIONS).IsWindowEnabled());
+        EXPECT_FALSE(Bar().IsWindowVisible());
+    }
+}
+
 TEST_F(WindowsTogether, TheSummaryOfADataFileFindsItemsForItHasNoCells)
 {
     GTabrixView* list = nullptr;
