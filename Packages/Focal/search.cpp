@@ -1,6 +1,7 @@
 #include "Packages/Focal/structure_p.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Str/str.h"
 
 #include <algorithm>
 
@@ -17,7 +18,7 @@ public:
     TextMatcher(const CString& text, int32_t flags)
         : m_text(text), m_part((flags & GFOCAL_SEARCH_PART) != 0), m_anyCase((flags & GFOCAL_SEARCH_ANY_CASE) != 0)
     {
-        if (m_anyCase) m_text.MakeLower();
+        if (m_anyCase) m_text = GStr_FoldForSearch(text);
     }
 
     bool Matches(std::string_view value) const
@@ -25,9 +26,8 @@ public:
         const std::string_view text = m_text;
         if (m_part ? value.size() < text.size() : value.size() != text.size()) return false;
         if (!m_anyCase) return m_part ? value.find(text) != std::string_view::npos : value == text;
-        CString lowered = value;
-        lowered.MakeLower();
-        return m_part ? lowered.Find(text) >= 0 : lowered == m_text;
+        const CString folded = GStr_FoldForSearch(value);
+        return m_part ? folded.Find(text) >= 0 : folded == m_text;
     }
 
 private:
@@ -124,9 +124,8 @@ enum Result : uint8_t
 class FieldMatcher
 {
 public:
-    explicit FieldMatcher(const GFocal_ItemSearch& search) : m_search(search), m_text(search.text)
+    explicit FieldMatcher(const GFocal_ItemSearch& search) : m_search(search), m_text(GStr_FoldForSearch(search.text))
     {
-        m_text.MakeLower();
     }
 
     bool InRange(double value) const
@@ -166,14 +165,14 @@ private:
     bool MatchText(std::string_view text)
     {
         if (m_text.IsEmpty()) return std::ranges::all_of(text, Cp1252::IsSpace);
-        m_lowered.resize(text.size());
-        std::ranges::transform(text, m_lowered.begin(), Cp1252::ToLower);
-        return m_lowered.find(m_text) != std::string::npos;
+        m_folded.resize(text.size());
+        std::ranges::transform(text, m_folded.begin(), [](char c) { return GStr_FoldForSearch(c); });
+        return m_folded.find(m_text) != std::string::npos;
     }
 
     const GFocal_ItemSearch& m_search;
     CString m_text;
-    std::string m_lowered;
+    std::string m_folded;
 };
 
 // The undecided places of the list, by slot: blocks of values and cells are then read in the order in which they lie.

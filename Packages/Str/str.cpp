@@ -145,6 +145,20 @@ bool GStr_EqualNoCase(std::string_view a, std::string_view b)
     return Ascii::EqualNoCase(a, b);
 }
 
+char GStr_FoldForSearch(char c)
+{
+    if (c == '\x91' || c == '\x92') return '\'';
+    return c == '\xA0' ? ' ' : Cp1252::ToLower(c);
+}
+
+CString GStr_FoldForSearch(std::string_view text)
+{
+    std::string folded(text);
+    for (char& c : folded)
+        c = GStr_FoldForSearch(c);
+    return folded;
+}
+
 bool GStr_IsPrintable(std::string_view text)
 {
     return std::ranges::none_of(text, [](char c) { return static_cast<unsigned char>(c) < 32; });

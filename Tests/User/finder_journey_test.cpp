@@ -113,7 +113,11 @@ TEST_F(FinderJourney, FindsTablesByWhatTheySay)
         Make("t" + std::to_string(i) + ".qvt", CString::Formatted("Table number %d", i),
              std::array{"Health", "Labour", "Trade"}[i % 3]);
     Make("T.QVT", "A title with just thirty-two more letters", "");
-    Change("t7.qvt", [](GFocal_Handle table) { GFocal_SetKeywords(table, 1, "jobs,Unemployment"); });
+    Change("t7.qvt", [](GFocal_Handle table) {
+        GFocal_SetKeywords(table, 1,
+                           "jobs,Unemployment,d\x92"
+                           "activit\xE9");
+    });
     Change("t20.qvt", [](GFocal_Handle table) { GFocal_SetItemNote(table, 0, 1, 0, "Without the \xCEles"); });
     Change("t100.qvt", [](GFocal_Handle table) { GFocal_SetFileNotes(table, 1, "With the \xEEles"); });
     Change("t30.qvt", [](GFocal_Handle table) {
@@ -121,7 +125,12 @@ TEST_F(FinderJourney, FindsTablesByWhatTheySay)
         GFocal_SetDimensionDescription(table, 0, 1, "By province");
         GFocal_AddField(table, 0, "Label", GFOCAL_TEXT, field);
         GFocal_AddItem(table, 0, "YT", item);
-        GFocal_SetItemFieldText(table, 0, field, item, "Yukon");
+        GFocal_SetItemFieldText(table, 0, field, item, "Yukon, Val-d\x92Or");
+    });
+    CopySample("unemployment.qvt", Shelf());
+    Change("unemployment.qvt", [](GFocal_Handle table) {
+        GFocal_SetViewPeriodicity(table, 1);
+        GFocal_SetViewFiscalMonth(table, 4);
     });
 
     InFinder([&](CDialog& finder) {
@@ -136,8 +145,12 @@ TEST_F(FinderJourney, FindsTablesByWhatTheySay)
                       {"t29", "t290", "t291", "t292", "t293", "t294", "t295", "t296", "t297", "t298", "t299"}},
                      {"A title with just thirty-two morX", IDC_SEARCH_TITLES, {"T"}},
                      {"A title with just thirty-two moX", IDC_SEARCH_TITLES, {}},
-                     {"employ", IDC_SEARCH_KEYWORDS, {"t7"}},
-                     {"employ", IDC_SEARCH_NOTES, {}},
+                     {"s,unemploy", IDC_SEARCH_KEYWORDS, {"t7"}},
+                     {"s,unemploy", IDC_SEARCH_NOTES, {}},
+                     {"D'ACTIVIT\xC9", IDC_SEARCH_KEYWORDS, {"t7"}},
+                     {"val-d'or", IDC_SEARCH_LABELS, {"t30"}},
+                     {"Mar2003", IDC_SEARCH_CODES, {"unemployment"}},
+                     {"2003/04", IDC_SEARCH_CODES, {"unemployment"}}, // as it opens
                      {"\xEEles", IDC_SEARCH_NOTES, {"t20", "t100"}},
                      {"province", IDC_SEARCH_DIMENSIONS, {"t30"}},
                      {"yt", IDC_SEARCH_CODES, {"t30"}},
@@ -148,7 +161,7 @@ TEST_F(FinderJourney, FindsTablesByWhatTheySay)
             EXPECT_EQ(Search(finder, test.text, test.box), test.found) << test.text;
         }
         Drive::ClickItem(finder, IDC_FINDER_ALL);
-        EXPECT_EQ(Rows(finder).size(), 301u);
+        EXPECT_EQ(Rows(finder).size(), 302u);
         Search(finder, "\xEEles", IDC_SEARCH_NOTES);
         EXPECT_EQ(Search(finder, "0", IDC_SEARCH_TITLES), (Names{"t20", "t100"})); // among those alone
         Picture(finder, "finder");

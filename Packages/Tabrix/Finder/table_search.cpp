@@ -1,16 +1,18 @@
 #include "Packages/Tabrix/Finder/table_search.h"
 
 #include "Packages/Focalu/focalu.h"
+#include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Lib/lib.h"
+#include "Packages/Str/str.h"
+#include "Packages/Tscalc/tscalc.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
 bool SearchOptions::IsIn(std::string_view searched) const
 {
-    CString folded(searched), wanted = text;
-    return folded.MakeLower().Find(wanted.MakeLower()) >= 0;
+    return GStr_FoldForSearch(searched).Find(GStr_FoldForSearch(text)) >= 0;
 }
 
 namespace {
@@ -85,13 +87,35 @@ private:
     ErrorCode LookAtField(int32_t dimension, int32_t field, int32_t type)
     {
         constexpr int32_t How = GFOCAL_SEARCH_ANY_CASE | GFOCAL_SEARCH_PART;
-        if (type == GFOCAL_DATE) return GFocal_FindItemsByText(m_table, dimension, field, m_options.text, How, m_found);
+        if (type == GFOCAL_DATE) {
+            GLOG_TRY(GFocal_FindItemsByText(m_table, dimension, field, m_options.text, How, m_found));
+            return m_found ? 0 : LookAtShownPeriods(dimension, field);
+        }
         const auto take = [&](int32_t item, bool& stop) -> ErrorCode {
             GLOG_TRY(GFocal_IsItemPresent(m_table, dimension, item, m_found));
             stop = m_found;
             return 0;
         };
         return GFocal_ForEachMatchingItem(m_table, dimension, field, m_options.text, How, take);
+    }
+
+    // The table may open with longer periods than it stores, or with fiscal years.
+    ErrorCode LookAtShownPeriods(int32_t dimension, int32_t field)
+    {
+        int32_t mode = 0, periodicity = 0, fiscalMonth = 1;
+        GLOG_TRY(GFocal_GetViewTimeSeriesMode(m_table, mode));
+        GLOG_TRY(GFocal_GetViewFiscalMonth(m_table, fiscalMonth));
+        GLOG_TRY(GTscalc_Mode_ID{mode} == GTscalc_Mode_ID::Convert ? GFocal_GetViewPeriodicity(m_table, periodicity)
+                                                                   : GFocal_GetPeriodicity(m_table, periodicity));
+        GTscalc_Settings view;
+        view.SetTargetPeriodicity(periodicity);
+        view.SetFiscalMonth(fiscalMonth);
+        return GFocal_ForEachViewPeriod(
+            m_table, view, dimension, field, [&](int32_t, int32_t day, bool& stop) -> ErrorCode {
+                GLOG_TRY(Look(GJdate_FormatPeriod(day, periodicity, fiscalMonth, m_language, m_text)));
+                stop = m_found;
+                return 0;
+            });
     }
 
     const GFocal_Handle m_table;

@@ -6,7 +6,8 @@
 
 struct GBlddef_SourceField;
 
-// Looking for a text in the files of tables: for any part of what they say, in any letter case.
+// Looking for a text in the files of tables: for any part of what they say, in any letter case and with
+// either kind of apostrophe.
 
 struct SearchOptions
 {
