@@ -122,6 +122,12 @@ protected:
     bool m_wantReturn;
 };
 
+// Accents on capitals reach above the height that a font states.
+int RoomForAccents(const QWidget& widget)
+{
+    return (widget.fontInfo().pixelSize() + 3) / 6;
+}
+
 // The toolkit's own group box covers what lies in it. A low or narrow one is a line.
 class CGroup : public QWidget
 {
@@ -133,7 +139,7 @@ protected:
     {
         QPainter painter(this);
         const QFontMetrics metrics(font());
-        const int top = windowTitle().isEmpty() ? 0 : metrics.height() / 2;
+        const int top = windowTitle().isEmpty() ? 0 : RoomForAccents(*this) + metrics.height() / 2;
         painter.setRenderHint(QPainter::Antialiasing);
         QColor line = palette().color(QPalette::WindowText);
         line.setAlpha(60);
@@ -142,10 +148,29 @@ protected:
             return painter.fillRect(QRect(0, 0, width() < 4 ? 1 : width(), height() < 4 ? 1 : height()), line);
         painter.drawRoundedRect(QRectF(0.5, top + 0.5, width() - 1, height() - top - 1), 3, 3);
         if (windowTitle().isEmpty()) return;
-        const QRect text(9, 0, metrics.size(Qt::TextShowMnemonic, windowTitle()).width() + 6, metrics.height());
+        const QRect text(9, RoomForAccents(*this), metrics.size(Qt::TextShowMnemonic, windowTitle()).width() + 6,
+                         metrics.height());
         painter.fillRect(text, palette().window());
         style()->drawItemText(&painter, text, Qt::AlignCenter | Qt::TextShowMnemonic, palette(), isEnabled(),
                               windowTitle(), QPalette::WindowText);
+    }
+};
+
+// The toolkit shows a button pressed for a moment before its access key takes effect, and the next key would come
+// first.
+class CAccessKeyWatch : public QObject
+{
+public:
+    explicit CAccessKeyWatch(QAbstractButton* button) : QObject(button) { button->installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        if (event->type() != QEvent::Shortcut || static_cast<QShortcutEvent*>(event)->isAmbiguous()) return false;
+        auto* const button = static_cast<QAbstractButton*>(object);
+        if (button->isCheckable()) button->setFocus(Qt::ShortcutFocusReason);
+        button->click();
+        return true;
     }
 };
 
@@ -452,8 +477,19 @@ static QWidget* MakeButton(const CControlPlace& place, QWidget* parent)
         push->setCheckable(place.style & BS_PUSHLIKE);
     }
     button->setText(ToQt(place.text));
+    new CAccessKeyWatch(button);
     QObject::connect(button, &QAbstractButton::clicked, [button] { Notify(button, BN_CLICKED); });
     return button;
+}
+
+// What cannot be changed has the ground of its dialog.
+template <class Box>
+static void SetBoxReadOnly(Box& box, bool readOnly)
+{
+    QPalette colors;
+    if (readOnly) colors.setColor(QPalette::Base, Qt::transparent);
+    box.setPalette(colors);
+    box.setReadOnly(readOnly);
 }
 
 static QWidget* MakeEdit(const CControlPlace& place, QWidget* parent)
@@ -461,7 +497,7 @@ static QWidget* MakeEdit(const CControlPlace& place, QWidget* parent)
     if (place.style & ES_MULTILINE) {
         auto* const area = new CTextArea(place.style & ES_WANTRETURN, parent);
         area->setPlainText(ToQt(place.text));
-        area->setReadOnly(place.style & ES_READONLY);
+        SetBoxReadOnly(*area, place.style & ES_READONLY);
         area->setLineWrapMode(place.style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
         if (!(place.style & WS_BORDER)) area->setFrameShape(QFrame::NoFrame);
         QObject::connect(area, &QPlainTextEdit::textChanged, [area] { Notify(area, EN_CHANGE); });
@@ -469,7 +505,7 @@ static QWidget* MakeEdit(const CControlPlace& place, QWidget* parent)
     }
     auto* const edit = new QLineEdit(ToQt(place.text), parent);
     edit->setValidator(new CTextValidator(place.style & ES_NUMBER, edit));
-    edit->setReadOnly(place.style & ES_READONLY);
+    SetBoxReadOnly(*edit, place.style & ES_READONLY);
     edit->setFrame(place.style & WS_BORDER);
     if (place.style & ES_PASSWORD) edit->setEchoMode(QLineEdit::Password);
     if (place.style & ES_CENTER) edit->setAlignment(Qt::AlignCenter);
@@ -674,8 +710,11 @@ bool MakeControl(CWnd& control, const CControlPlace& place, CWnd& parent)
         combo->setMaxVisibleItems(std::clamp((rect.Height() - 20) / row, 8, 30));
         rect.bottom = rect.top + std::min(rect.Height(), combo->fontInfo().pixelSize() * 32 / 15); // as an edit box
     }
-    if (qobject_cast<QLabel*>(widget) && !place.text.IsEmpty()) // level with the text in the edit box beside it
-        rect.OffsetRect(0, widget->fontInfo().pixelSize() / 6);
+    const uint32_t type = place.style & SS_TYPE;
+    if (qobject_cast<QLabel*>(widget) && type != SS_ICON && type != SS_BITMAP) {
+        widget->setContentsMargins(0, RoomForAccents(*widget), 0, 0); // also levels it with the edit box beside it
+        rect.bottom += RoomForAccents(*widget);
+    }
     widget->setGeometry(ToQt(rect));
     widget->setEnabled(!(place.style & WS_DISABLED));
     if (!(place.style & WS_TABSTOP) && widget->focusPolicy() == Qt::StrongFocus && !qobject_cast<QRadioButton*>(widget))
@@ -894,9 +933,9 @@ void CEdit::Suggest(std::string_view path)
 void CEdit::SetReadOnly(bool readOnly)
 {
     if (auto* const edit = GetImpl()->As<QLineEdit>())
-        edit->setReadOnly(readOnly);
+        SetBoxReadOnly(*edit, readOnly);
     else if (auto* const area = GetImpl()->As<QPlainTextEdit>())
-        area->setReadOnly(readOnly);
+        SetBoxReadOnly(*area, readOnly);
 }
 
 int CEdit::GetLineCount() const

@@ -22,7 +22,8 @@ protected:
     void keyPressEvent(QKeyEvent* event) override
     {
         const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-        if (!isWindow() || !m_window || event->modifiers() & ~Qt::KeypadModifier) return event->ignore(); // a page
+        const Qt::KeyboardModifier ignored = event->key() == Qt::Key_F1 ? Qt::ShiftModifier : Qt::KeypadModifier;
+        if (!isWindow() || !m_window || event->modifiers() & ~ignored) return event->ignore(); // a page
         if (event->key() == Qt::Key_Escape)
             Enter(m_window.Get(), WM_COMMAND, IDCANCEL);
         else if (event->key() == Qt::Key_F1)
@@ -118,6 +119,15 @@ struct CDialogUnits
         font.height = -static_cast<int>(std::lround(letters));
         return font;
     }
+    // Smaller letters, as far as they can be read, for a dialog that the screen has no room for.
+    void FitToScreen(const Resource::Dialog& dialog)
+    {
+        constexpr int Frame = 8, TitleBar = 28, Smallest = 9;
+        const CRect screen = GetScreenRect();
+        while (letters >= Smallest + 1 &&
+               (X(dialog.width) + Frame > screen.Width() || Y(dialog.height) + TitleBar > screen.Height()))
+            --letters;
+    }
     static constexpr double Usual = 8 * 96 / 72.0;
     double letters; // pixels
 };
@@ -159,9 +169,9 @@ static void GiveAccessKeys(const std::vector<QWidget*>& widgets)
 }
 
 // The controls of a template, the earlier ones on top and first in tab order.
-static bool BuildControls(CDialog& dialog, const Resource::Dialog& source, UINT& defaultButton)
+static bool BuildControls(CDialog& dialog, const Resource::Dialog& source, const CDialogUnits& units,
+                          UINT& defaultButton)
 {
-    const CDialogUnits units(source.pointSize);
     std::vector<std::pair<QRadioButton*, bool>> radios;
     std::vector<QWidget*> widgets;
     QWidget* before = nullptr;
@@ -207,7 +217,11 @@ bool CDialog::Build(bool modal)
         new CDialogPane(*this, m_dialog->page ? m_dialog->page : around, m_dialog->page ? Qt::Widget : flags);
     GetImpl()->Attach(pane);
     GetImpl()->style = source->style;
-    const CDialogUnits units(source->pointSize);
+    CDialogUnits units(source->pointSize);
+    if (m_dialog->page)
+        units.letters = m_dialog->page->window()->font().pixelSize(); // those of its sheet
+    else
+        units.FitToScreen(*source);
     SetFont(units.Font());
     pane->setWindowTitle(ToQt(source->caption));
     if (m_dialog->page)
@@ -220,7 +234,7 @@ bool CDialog::Build(bool modal)
     if (modal) pane->setWindowModality(Qt::ApplicationModal);
     m_dialog->ended = false;
     m_dialog->result = -1;
-    if (BuildControls(*this, *source, m_dialog->defaultButton)) return true;
+    if (BuildControls(*this, *source, units, m_dialog->defaultButton)) return true;
     DestroyWindow();
     return false;
 }
@@ -527,6 +541,7 @@ void CDataExchange::Chosen(UINT id, CString& text)
 namespace {
 
 constexpr UINT TextId = 0xFFFF, IconId = 0xFFFE;
+constexpr uint32_t Icon = 3; // the style of a picture
 
 // A dialog like any other, so that a test answers it by the number of a button.
 class CBox : public CDialog
@@ -632,7 +647,7 @@ int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT fl
         control.text = words;
         box.controls.push_back(std::move(control));
     };
-    if (icon) add("STATIC", IconId, NoPrefix, {14, 14, 14 + 34, 14 + 34}, {});
+    if (icon) add("STATIC", IconId, NoPrefix | Icon, {14, 14, 14 + 34, 14 + 34}, {});
     const int top = icon && textHeight < 36 ? 16 + (34 - textHeight) / 2 : 16;
     add(scrolls ? "EDIT" : "STATIC", TextId,
         scrolls ? uint32_t{ES_MULTILINE | ES_READONLY} | WS_BORDER | WS_TABSTOP : NoPrefix,

@@ -76,10 +76,23 @@ TEST_F(DialogTest, TheKeyboardReachesEverything)
         int from = 0, to = 0;
         d.Item<CEdit>(1015).GetSel(from, to);
         EXPECT_EQ(from, 4) << "places count as in the text";
-        d.Item(1001).SetFocus();
-        Drive::Press(d, "Return");
+        Drive::Press(d, "Alt+S Return"); // without a pause
     });
     EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_EQ(dialog.order, 2);
+}
+
+TEST_F(DialogTest, ADialogThatIsTooLargeForTheScreenShrinks)
+{
+    const CRect screen = GetScreenRect();
+    Resource::Dialog large;
+    large.width = screen.Width() * 2 / 3 + 10; // a unit is at least one and a half pixels
+    large.height = 100;
+    Drive::AnswerNext([&](CDialog& d) {
+        EXPECT_LE(d.GetWindowRect().Width(), screen.Width());
+        Drive::Press(d, "Escape");
+    });
+    CDialog(large, nullptr).DoModal();
 }
 
 TEST_F(DialogTest, BoxesAnswerTheirButtons)
