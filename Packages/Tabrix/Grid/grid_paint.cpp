@@ -157,13 +157,25 @@ void GTableView::OnPaint()
 
 // ---- the whole picture ---------------------------------------------------------------------------------------------
 
-static void PaintDropHint(CDC& dc, const GGridGeometry& geometry)
+// Until there is enough to build a table from, each place that is empty says what it is for.
+static void PaintDropHints(CDC& dc, const GGridGeometry& geometry, const GZview_Layout& layout)
 {
+    if (!layout.aRowDimensions.empty() && !layout.aColumnDimensions.empty()) return;
+    dc.SelectObject(TableFonts::List);
+    dc.SetTextColor(Grey);
+    const auto name = [&](GZview_Position place, uint32_t text, int32_t left, int32_t top) {
+        constexpr int32_t Indent = 8;
+        CRect line{left + Indent, top, geometry.client.right, top + geometry.rowHeight};
+        if (layout.List(place).empty()) dc.DrawText(LoadResourceText(text), line, DT_SINGLELINE | DT_VCENTER);
+    };
+    name(GZview_Position::Layer, IDS_PLACE_OF_LAYERS, 0, 0);
+    name(GZview_Position::Column, IDS_PLACE_OF_COLUMNS, geometry.headerWidth, geometry.rowHeight);
+    name(GZview_Position::Row, IDS_PLACE_OF_ROWS, 0, geometry.headerHeight);
+    if (!layout.aRowDimensions.empty() || !layout.aColumnDimensions.empty()) return;
+
     CRect room{geometry.headerWidth, geometry.headerHeight, geometry.client.right, geometry.client.bottom};
     room.left += geometry.columnWidth;
     room.DeflateRect(geometry.rowHeight, 2 * geometry.rowHeight);
-    dc.SelectObject(TableFonts::List);
-    dc.SetTextColor(Grey);
     dc.DrawText(LoadResourceText(IDS_WHERE_TO_DROP_FIELDS), room, DT_WORDBREAK | DT_NOPREFIX);
 }
 
@@ -183,7 +195,7 @@ ErrorCode GTableView::PaintTable(CDC& dc)
     PaintHeaders(dc, geometry, GZview_Position::Column);
     PaintHeaders(dc, geometry, GZview_Position::Row);
     PaintBorders(dc, geometry);
-    if (GetModel()->GetLinkedDefinition() && GetModel()->GetDimensionCount() == 0) PaintDropHint(dc, geometry);
+    if (GetModel()->GetLinkedDefinition()) PaintDropHints(dc, geometry, Layout());
     DrawDropFeedback(dc);
     DrawTrackingLine(dc);
     return code;

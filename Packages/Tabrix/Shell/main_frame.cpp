@@ -51,6 +51,7 @@ const CMessageMap& GMainFrame::Messages() const
          On::Command(ID_PROGRAM_LANGUAGE, &GMainFrame::OnNextLanguage),
          On::Command(ID_PREFERENCES, &GMainFrame::OnPreferences),
          On::Command(ID_HELP, &GMainFrame::OnHelp),
+         On::Command(ID_CONTEXT_HELP, &GMainFrame::OnHelp),
          On::Command(ID_FIND_TABLES, &GMainFrame::OnCommandWithoutTable<OpenTableFinder>),
          On::Command(ID_VALIDATE_TABLE, &GMainFrame::OnCommandWithoutTable<ValidateTableFile>),
          On::Command(ID_CONVERT_TABLE, &GMainFrame::OnCommandWithoutTable<ConvertTableFile>),
