@@ -124,10 +124,11 @@ CMenu::Item CMenu::Popup(const CString& text, const CMenu& popup)
 CCmdUI QueryCommand(CCmdTarget& target, UINT id)
 {
     CCmdUI ui(id);
+    const bool wasPending = CSession::Get().idlePending;
     EnterGuarded([&] {
         if (!target.RouteCommand(id, false, &ui)) ui.m_enabled = target.RouteCommand(id, false);
     });
-    CSession::Get().idlePending = false; // asking changes nothing
+    CSession::Get().idlePending = wasPending; // asking changes nothing
     return ui;
 }
 

@@ -27,7 +27,9 @@ TEST_F(WindowsTogether, ATableClosesWhileADimensionIsMovedByKeys)
 
 TEST_F(WindowsTogether, TheLastGridLeavesNothingBehindWhenItTakesAnotherWindowAlong)
 {
+    Drive::Settle();
     const CMenu without = Main().GetMenu();
+    const CBitmap buttons = Drive::Picture(Main().GetToolBar());
     for (const bool maximised : {false, true}) {
         CFrameWnd& frame = *Open("strikes.qvx").GetParentFrame();
         if (maximised) frame.ShowWindow(SW_SHOWMAXIMIZED);
@@ -39,6 +41,7 @@ TEST_F(WindowsTogether, TheLastGridLeavesNothingBehindWhenItTakesAnotherWindowAl
         EXPECT_TRUE(Main().GetMenu() == without);
         EXPECT_FALSE(Main().GetToolBar().Item(IDC_DIMENSIONS).IsWindowEnabled());
         EXPECT_FALSE(Bar().IsWindowVisible());
+        EXPECT_TRUE(Drive::IsSame(Drive::Picture(Main().GetToolBar()), buttons));
     }
 }
 
