@@ -38,7 +38,8 @@ private:
             GLOG_TRY(m_fields.GetNext(found, field, text));
             if (found) entries.emplace_back(text.Bytes(), field);
         }
-        if (m_sorted) std::ranges::sort(entries);
+        if (m_sorted)
+            std::ranges::stable_sort(entries, {}, [](const auto& entry) { return Cp1252::CollationKey(entry.first); });
         for (const auto& [text, field] : entries)
             List().SetItemData(List().AddString(text), static_cast<uintptr_t>(field));
         return 0;

@@ -37,7 +37,7 @@ ErrorCode ListBuildFields(const GBlddef_Definition& definition, GLang_ID languag
     bool sorted = true;
     GLOG_TRY(GPrefs_GetSortQvx(sorted));
     if (sorted)
-        std::ranges::stable_sort(fields, {}, [](const BuildField& field) { return std::string_view(field.text); });
+        std::ranges::stable_sort(fields, {}, [](const BuildField& field) { return Cp1252::CollationKey(field.text); });
     return 0;
 }
 
