@@ -146,11 +146,12 @@ protected:
         painter.setPen(line);
         if (height() < 4 || width() < 4)
             return painter.fillRect(QRect(0, 0, width() < 4 ? 1 : width(), height() < 4 ? 1 : height()), line);
+        const int titleWidth =
+            windowTitle().isEmpty() ? 0 : metrics.size(Qt::TextShowMnemonic, windowTitle()).width() + 6;
+        const QRect text(9, RoomForAccents(*this), titleWidth, metrics.height());
+        painter.setClipRegion(QRegion(rect()) - text);
         painter.drawRoundedRect(QRectF(0.5, top + 0.5, width() - 1, height() - top - 1), 3, 3);
-        if (windowTitle().isEmpty()) return;
-        const QRect text(9, RoomForAccents(*this), metrics.size(Qt::TextShowMnemonic, windowTitle()).width() + 6,
-                         metrics.height());
-        painter.fillRect(text, palette().window());
+        painter.setClipping(false);
         style()->drawItemText(&painter, text, Qt::AlignCenter | Qt::TextShowMnemonic, palette(), isEnabled(),
                               windowTitle(), QPalette::WindowText);
     }
