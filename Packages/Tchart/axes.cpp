@@ -145,7 +145,7 @@ static std::vector<CString> InTwoLines(const CString& label, const TChart_Font& 
     if (font.GetWidth(text) > room)
         for (size_t next = text.find(' ', 1); next != text.npos && font.GetWidth(text.substr(0, next)) <= room;
              next = text.find(' ', next + 1))
-            blank = next;
+            if (!PTChart_SplitsNumber(text, next)) blank = next;
     if (blank == text.npos) return {label};
     return {CString(text.substr(0, blank)), CString(text.substr(blank + 1))};
 }
@@ -175,7 +175,7 @@ static CRect AddCategoryLabels(PTChart_Shapes& shapes, const PTChart_Plot& plot)
         const int at = Whole(plot.Along(static_cast<double>(n)));
         const int toEdge = 2 * std::min(at, picture.size.cx - at);
         const int room = plot.horizontal ? beside : std::min(between - TChart_LabelGap, toEdge);
-        if (!plot.horizontal && room == toEdge && font.GetWidth(label.Left(TChart_LeastLetters)) > room) continue;
+        if (!plot.horizontal && room == toEdge && font.GetWidth(TChart_GetLeastOfLabel(label)) > room) continue;
         if (picture.labelStep > 1) AddTick(shapes, plot, static_cast<int>(plot.Along(static_cast<double>(n))));
         const std::vector<CString> lines =
             plot.horizontal && between < 2 * height ? std::vector{label} : InTwoLines(label, font, room);

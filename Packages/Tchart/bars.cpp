@@ -12,37 +12,64 @@ struct Bar
 };
 
 // Top and side of a box that has depth, at 45 degrees.
-void AddDepth(PTChart_Shapes& shapes, const CRect& front, double depth, const TChart_Style& style, CPen pen,
+void AddDepth(PTChart_Shapes& shapes, const CRect& front, double depth, const TChart_Style& style, bool thin,
               TChart_Hit hit)
 {
     const double left = front.left, top = front.top, right = front.right, bottom = front.bottom;
     const auto face = [&](CFinePoint a, CFinePoint b, double shade) {
         shapes.push_back({.form = PTChart_Shape::Polygon,
                           .points = {a, b, {b.x + depth, b.y - depth}, {a.x + depth, a.y - depth}},
-                          .pen = pen,
-                          .brush = PTChart_Brush(style, shade),
+                          .pen = thin ? NULL_PEN : PTChart_BorderPen(style),
+                          .brush = PTChart_Brush(style, shade, thin),
                           .hit = hit});
     };
     face({left + 0.5, top + 0.5}, {right - 0.5, top + 0.5}, 0.35);
     face({right - 0.5, top + 0.5}, {right - 0.5, bottom - 0.5}, -0.25);
 }
 
+// The front of a bar between two places of the value axis. All bars get the same whole pixels, at least one.
+PTChart_Shape MakeFront(const PTChart_Plot& plot, const Bar& bar, double from, double to, TChart_Hit hit)
+{
+    const double width = std::max(1.0, std::floor(bar.width)), begin = std::round(bar.middle - width / 2);
+    PTChart_Shape front{.box = plot.Box(begin, begin + width, from, to), .hit = hit};
+    const auto behind = static_cast<int>(std::lround(bar.behind));
+    front.box.OffsetRect(behind, -behind);
+    if (bar.width >= 1) return front;
+    const double first = bar.middle - bar.width / 2, last = first + bar.width;
+    front.points = {plot.Point(first, from), plot.Point(last, from), plot.Point(last, to), plot.Point(first, to)};
+    for (CFinePoint& corner : front.points)
+        corner = {corner.x + behind, corner.y - behind};
+    return front;
+}
+
+// A bar that the scale cuts must not look whole: it loses the border of its end, and fades beyond the edge.
+void AddOpenEnd(PTChart_Shapes& shapes, const PTChart_Plot& plot, const Bar& bar, TChart_Hit hit)
+{
+    constexpr int Steps = 4, Step = 2; // of pixels; the first lies on the border
+    const double edge = plot.Across(plot.Held(bar.to)), beyond = plot.Across(bar.to) - edge;
+    if (std::abs(beyond) < 0.5) return;
+    const double step = std::copysign(Step, beyond), begin = edge - step / 2;
+    for (int n = 0; n < Steps; ++n) {
+        shapes.push_back(MakeFront(plot, bar, begin + n * step, begin + (n + 1) * step, hit));
+        shapes.back().brush = PTChart_Brush(plot.picture.styles[hit.series], 1.0 * n / Steps, true);
+    }
+}
+
 void AddBar(PTChart_Shapes& shapes, const PTChart_Plot& plot, const Bar& bar, size_t category, size_t series)
 {
     constexpr double LeastWithBorder = 5, LeastDepth = 1;
     const double from = plot.Held(bar.from), to = plot.Held(bar.to);
-    if (from == to && bar.from != bar.to) return; // outside the scale
-    const double width = std::max(1.0, std::floor(bar.width)), begin = std::round(bar.middle - width / 2); // all alike
-    CRect box = plot.Box(begin, begin + width, plot.Across(from), plot.Across(to));
-    const auto behind = static_cast<int>(std::lround(bar.behind));
-    box.OffsetRect(behind, -behind);
+    if (from == to && from != bar.from) return; // outside the scale
+    const TChart_Hit hit{TChart_Hit::Series, category, series};
+    PTChart_Shape front = MakeFront(plot, bar, plot.Across(from), plot.Across(to), hit);
     const TChart_Style& style = plot.picture.styles[series];
     const bool inStack = plot.picture.kind.flags & TChart_Stacked; // there a thin one is known by its colour alone
-    const bool thin = (inStack ? std::min(box.Width(), box.Height()) : width) < LeastWithBorder;
-    const CPen pen = thin ? NULL_PEN : PTChart_BorderPen(style);
-    const TChart_Hit hit{TChart_Hit::Series, category, series};
-    if (plot.depth >= LeastDepth) AddDepth(shapes, box, plot.depth, style, pen, hit);
-    shapes.push_back({.box = box, .pen = pen, .brush = PTChart_Brush(style), .hit = hit});
+    const bool thin = (inStack ? std::min(front.box.Width(), front.box.Height()) : bar.width) < LeastWithBorder;
+    front.pen = thin ? NULL_PEN : PTChart_BorderPen(style);
+    front.brush = PTChart_Brush(style, 0, thin);
+    if (plot.depth >= LeastDepth) AddDepth(shapes, front.box, plot.depth, style, thin, hit);
+    shapes.push_back(std::move(front));
+    AddOpenEnd(shapes, plot, bar, hit);
 }
 
 // What is nearer comes later: series from the back, categories from the left or from below.
@@ -70,6 +97,7 @@ void PTChart_AddBars(PTChart_Shapes& shapes, const PTChart_Plot& plot)
     const bool stacked = picture.kind.flags & TChart_Stacked;
     const double abreast = stacked ? 1 : static_cast<double>(picture.series);
     const double exact = picture.barWidth * plot.unit / abreast, width = exact > 1 ? std::floor(exact) : exact;
+    const ptrdiff_t first = std::ssize(shapes);
     for (size_t category = 0; category < picture.GetCategoryCount(); ++category) {
         const double middle = plot.Along(static_cast<double>(category + 1));
         double above = 0, below = 0; // stacks grow both ways from 0
@@ -83,4 +111,8 @@ void PTChart_AddBars(PTChart_Shapes& shapes, const PTChart_Plot& plot)
             sum += value;
         }
     }
+    // Where several share a pixel the shorter ones lie on top: the end of each stays in sight.
+    if (width < 1 && abreast > 1)
+        std::ranges::stable_sort(shapes.begin() + first, shapes.end(), std::greater(),
+                                 [](const PTChart_Shape& bar) { return bar.box.Width() + bar.box.Height(); });
 }

@@ -108,7 +108,7 @@ private:
         m_shapes.push_back({.form = PTChart_Shape::Polygon,
                             .points = std::move(outline),
                             .pen = thin ? NULL_PEN : PTChart_BorderPen(style),
-                            .brush = PTChart_Brush(style, shade),
+                            .brush = PTChart_Brush(style, shade, thin),
                             .hit = {TChart_Hit::Series, slice.category, 0},
                             .sliver = thin});
     }

@@ -20,8 +20,8 @@ struct PTChart_Shape
         Place // only for hitting
     };
     Form form = Box;
-    CRect box = {}; // of a text: what it covers
-    std::vector<CFinePoint> points = {};
+    CRect box = {};                      // of a text: what it covers
+    std::vector<CFinePoint> points = {}; // of a box: its true corners, where it is thinner than its pixel
     CPen pen = NULL_PEN;
     CBrush brush = NULL_BRUSH;
     TChart_Hit hit = {};
@@ -69,7 +69,9 @@ public:
 COLORREF PTChart_Mix(COLORREF from, COLORREF to, double share);
 CPen PTChart_LinePen(const TChart_Style& style);
 CPen PTChart_BorderPen(const TChart_Style& style);
-CBrush PTChart_Brush(const TChart_Style& style, double shade = 0); // below 0 darker, above lighter
+// A shade below 0 is darker, above 0 lighter. What is thin would fall between the lines of a hatch: it is solid.
+CBrush PTChart_Brush(const TChart_Style& style, double shade = 0, bool thin = false);
+bool PTChart_SplitsNumber(std::string_view text, size_t length); // if it is cut there
 CString PTChart_Cut(const CString& text, const TChart_Font& font, int room);
 
 void PTChart_AddGrid(PTChart_Shapes& shapes, const PTChart_Plot& plot);

@@ -53,10 +53,10 @@ CPen PTChart_BorderPen(const TChart_Style& style)
     return {PS_SOLID, 1, PTChart_Mix(TChart_ColourFromIndex(style.border), style.fill, 0.5)}; // all of it looks hard
 }
 
-CBrush PTChart_Brush(const TChart_Style& style, double shade)
+CBrush PTChart_Brush(const TChart_Style& style, double shade, bool thin)
 {
     return {PTChart_Mix(style.fill, shade < 0 ? 0 : PTChart_White, std::abs(shade)),
-            style.hatch == TChart_NoHatch ? HS_SOLID : static_cast<HatchStyle>(style.hatch)};
+            thin || style.hatch == TChart_NoHatch ? HS_SOLID : static_cast<HatchStyle>(style.hatch)};
 }
 
 // ---- texts ---------------------------------------------------------------------------------------------------------
@@ -85,14 +85,50 @@ int TChart_Font::GetWidth(std::string_view text) const
     return Measurer(*this).GetTextExtent(text).cx;
 }
 
+static constexpr const char* ELLIPSIS = "\x85";
+
+// A digit, or what stands between two in a number. A plain blank does only before a group of three.
+static bool IsOfNumber(std::string_view text, size_t at)
+{
+    const auto isDigit = [&](size_t i) { return i < text.size() && Ascii::IsDigit(text[i]); };
+    if (isDigit(at)) return true;
+    if (!isDigit(at - 1) || !isDigit(at + 1)) return false;
+    if (text[at] == ' ') return isDigit(at + 2) && isDigit(at + 3) && !isDigit(at + 4);
+    return std::string_view(".,'\x92\xa0").find(text[at]) != text.npos;
+}
+
+bool PTChart_SplitsNumber(std::string_view text, size_t length)
+{
+    return length > 0 && IsOfNumber(text, length - 1) && IsOfNumber(text, length);
+}
+
+CString TChart_Shorten(const CString& text, int letters)
+{
+    auto length = static_cast<size_t>(letters);
+    while (PTChart_SplitsNumber(text, length))
+        --length;
+    const std::string_view kept = std::string_view(text).substr(0, length);
+    return CString(kept.substr(0, kept.find_last_not_of(" \xa0$\x80\xa3") + 1)) + ELLIPSIS; // nor its currency
+}
+
+CString TChart_GetLeastOfLabel(const CString& label)
+{
+    constexpr size_t Letters = 8;
+    const std::string_view text = label;
+    size_t length = Letters;
+    if (text.find(' ') >= Letters || Ascii::IsDigit(text.front())) // else it may go to the second line
+        while (PTChart_SplitsNumber(text, length))
+            ++length;
+    const bool isCut = length < text.size() && text[length] != ' ' && IsOfNumber(text, length - 1);
+    return CString(text.substr(0, length)) + (isCut ? ELLIPSIS : "");
+}
+
 CString PTChart_Cut(const CString& text, const TChart_Font& font, int room)
 {
-    constexpr const char* Ellipsis = "\x85";
     const CDC& dc = Measurer(font);
     if (dc.GetTextExtent(text).cx <= room) return text;
-    CString cut = text.Left(dc.GetFittingLength(text, room - dc.GetTextExtent(Ellipsis).cx));
-    cut.TrimRight();
-    return cut.IsEmpty() ? cut : cut + Ellipsis;
+    const int letters = dc.GetFittingLength(text, room - dc.GetTextExtent(ELLIPSIS).cx);
+    return letters == 0 ? CString() : TChart_Shorten(text, letters);
 }
 
 CRect PTChart_Shapes::AddText(const CString& text, CPoint at, unsigned alignment, const TChart_Font& font, int room,

@@ -116,6 +116,7 @@ private:
 
     void DrawBox(const PTChart_Shape& shape)
     {
+        if (!shape.points.empty() && !m_onPixels) return DrawPoints(shape, shape.points);
         CRect inner = shape.box;
         if (inner.IsRectEmpty()) return;
         if (shape.pen.style != PS_NULL && !m_onPixels) { // a viewer keeps a stroke at any size, a rim it may lose
@@ -202,7 +203,7 @@ static bool IsInside(CFinePoint point, std::span<const CFinePoint> outline)
 
 static bool Touches(const PTChart_Shape& shape, CPoint pixel, int reach)
 {
-    if (shape.points.empty()) {
+    if (shape.form == PTChart_Shape::Box || shape.points.empty()) {
         CRect box = shape.box;
         box.InflateRect(reach, reach);
         return box.PtInRect(pixel);
@@ -213,17 +214,19 @@ static bool Touches(const PTChart_Shape& shape, CPoint pixel, int reach)
     return shape.form == PTChart_Shape::Polygon && IsInside(point, shape.points);
 }
 
-static size_t NearestCategory(const PTChart_Shapes& shapes, size_t seriesCount, size_t series, CPoint pixel)
+// That of a point within reach, else the nearest along the categories, however far its value is.
+static size_t NearestCategory(const PTChart_Shapes& shapes, const TChart_Picture& picture, size_t series, CPoint pixel)
 {
     size_t nearest = series;
     double least = std::numeric_limits<double>::max();
-    for (size_t i = series; i < shapes.points.size(); i += seriesCount) {
+    for (size_t i = series; i < shapes.points.size(); i += picture.series) {
         const std::optional<CFinePoint>& point = shapes.points[i];
         if (!point) continue;
-        const double distance = std::hypot(point->x - pixel.x - 0.5, point->y - pixel.y - 0.5);
+        const double dx = point->x - pixel.x - 0.5, dy = point->y - pixel.y - 0.5, direct = std::hypot(dx, dy);
+        const double distance = direct <= REACH ? direct : REACH + std::abs(picture.kind.IsHorizontal() ? dy : dx);
         if (distance < least) least = distance, nearest = i;
     }
-    return nearest / seriesCount;
+    return nearest / picture.series;
 }
 
 TChart_Hit TChart_HitTest(const TChart_Picture& picture, CPoint point)
@@ -234,7 +237,7 @@ TChart_Hit TChart_HitTest(const TChart_Picture& picture, CPoint point)
         const bool hasPoints = hit.part == TChart_Hit::Series && !shapes.points.empty();
         if (hit.part == TChart_Hit::Nothing || (shape->cut && !shapes.plot.PtInRect(point))) continue;
         if (!Touches(*shape, point, hasPoints ? REACH : 0)) continue;
-        if (hasPoints) hit.category = NearestCategory(shapes, picture.series, hit.series, point);
+        if (hasPoints) hit.category = NearestCategory(shapes, picture, hit.series, point);
         return hit;
     }
     return {};

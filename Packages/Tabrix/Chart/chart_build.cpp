@@ -2,7 +2,9 @@
 
 #include <cmath>
 
-static constexpr int MARGIN = 4; // pixels between texts and the edge of the window
+static constexpr int MARGIN = 4;        // pixels between texts and the edge of the window
+static constexpr int MOST_DECIMALS = 9; // that a number can be written with
+static constexpr double NOTHING = 1e-8; // so they cannot tell the steps of a smaller range apart
 
 // ---- scales --------------------------------------------------------------------------------------------------------
 
@@ -32,19 +34,38 @@ static void ChooseStep(TChart_Scale& scale)
     constexpr double Intervals = 8, Slack = 1e-12;
     static constexpr double Factors[] = {1, 2, 2.5, 3, 4, 5, 6, 7, 7.5, 8, 9, 10};
     const double power = std::log10((scale.maximum - scale.minimum) / Intervals), exponent = std::floor(power);
-    const double factor =
-        *std::ranges::find_if(Factors, [&](double f) { return std::log10(f) >= power - exponent - Slack; });
+    const double factor = *std::ranges::find_if(Factors, [&](double f) {
+        return std::log10(f) >= power - exponent - Slack && (f == std::floor(f) || -exponent < MOST_DECIMALS);
+    });
     scale.step = factor * std::pow(10, exponent);
     scale.decimals = std::max(0, static_cast<int>(-exponent) + (factor != std::floor(factor) ? 1 : 0));
 }
 
+static void WidenIfNothing(TChart_Scale& scale)
+{
+    if (scale.maximum - scale.minimum >= NOTHING) return;
+    scale.maximum += 1;
+    ChooseStep(scale);
+}
+
+// Each number is that of its line, even where the user asked for fewer decimals.
+static void RaiseDecimals(TChart_Scale& scale)
+{
+    const auto isWritten = [&](double number) {
+        const double units = number * std::pow(10, scale.decimals);
+        return !(std::abs(units - std::round(units)) > 1e-12 * std::abs(units));
+    };
+    while (scale.decimals < MOST_DECIMALS && !(isWritten(scale.origin) && isWritten(scale.step)))
+        ++scale.decimals;
+}
+
 TChart_Scale ChartAutoScale(const TChart_Picture& picture)
 {
-    constexpr double Nothing = 1e-8, Air = 0.05;
+    constexpr double Air = 0.05;
     auto [lowest, highest] = GetReach(picture);
-    if (highest > Nothing) highest += Air * (highest - lowest);
-    if (lowest < -Nothing) lowest -= Air * (highest - lowest);
-    TChart_Scale scale = highest <= Nothing && lowest >= -Nothing ? TChart_Scale{-1, 1} : TChart_Scale{lowest, highest};
+    if (highest > NOTHING) highest += Air * (highest - lowest);
+    if (lowest < -NOTHING) lowest -= Air * (highest - lowest);
+    TChart_Scale scale = highest <= NOTHING && lowest >= -NOTHING ? TChart_Scale{-1, 1} : TChart_Scale{lowest, highest};
     ChooseStep(scale);
     scale.minimum = std::floor(scale.minimum / scale.step) * scale.step;
     ChooseStep(scale); // the range has grown
@@ -55,20 +76,21 @@ TChart_Scale ChartAutoScale(const TChart_Picture& picture)
 // Bars with depth reach to the right and upwards: both axes grow by what that takes, whatever bounds were set.
 static void MakeRoomForDepth(const GChartInfo& chart, TChart_Picture& picture)
 {
-    constexpr double MostForDepth = 0.95, Air = 1.05;
+    constexpr double MostForDepth = 1.0 / 3, Air = 1.05; // of the plot, either way
     const double width = picture.kind.flags & TChart_Deep ? picture.barWidth : 1;
-    picture.barDepth = width / 4;
-    const double depth = static_cast<double>(picture.series) * picture.barDepth;
+    const double series = static_cast<double>(picture.series);
+    const double front = width / 2 + static_cast<double>(picture.GetCategoryCount());
     const double shape = picture.plot.Width() * picture.size.cx / (picture.plot.Height() * picture.size.cy);
-    const double across = picture.kind.IsHorizontal() ? depth / shape : depth * shape;
-    const double end =
-        std::max(width / 2 + static_cast<double>(picture.GetCategoryCount()) + depth, across / MostForDepth);
-    const double share = across / end;
+    const double length = picture.kind.IsHorizontal() ? 1 / shape : shape; // of the category axis, in value axes
+    const double depth = std::min(series * width / 4, front / (std::max(1.0, length) / MostForDepth - 1));
+    const double end = front + depth, share = depth * length / end;
+    picture.barDepth = depth / series;
     const auto [lowest, highest] = GetReach(picture);
     TChart_Scale scale{lowest, Air * (highest - share * lowest) / (1 - share)};
-    if (scale.maximum - scale.minimum < 1e-6) scale.maximum += 1;
+    WidenIfNothing(scale);
     ChooseStep(scale);
     if (!chart.autoScale) std::tie(scale.step, scale.decimals) = std::pair(chart.scale.step, chart.scale.decimals);
+    RaiseDecimals(scale);
     picture.scale = scale;
     picture.categoryEnd = Air * end;
 }
@@ -95,9 +117,8 @@ static void ChartThinLabels(TChart_Picture& picture)
     int label = picture.categoryFont.GetMetrics().height;
     if (!horizontal) {
         label = 0;
-        for (const std::string_view text : picture.categories)
-            label = std::max(label,
-                             picture.categoryFont.GetWidth(text.substr(0, TChart_LeastLetters)) + TChart_LabelGap + 1);
+        for (const CString& text : picture.categories)
+            label = std::max(label, picture.categoryFont.GetWidth(TChart_GetLeastOfLabel(text)) + TChart_LabelGap + 1);
     }
     const double unit = (horizontal ? height : width) / picture.categoryEnd;
     picture.labelStep = std::clamp<size_t>(static_cast<size_t>(std::ceil(label / unit)), 1, picture.GetCategoryCount());
@@ -256,13 +277,14 @@ TChart_Picture ChartBuild(GChartInfo& chart, GChartContents contents, CSize size
     if (chart.autoScale || (chart.scale.minimum == 0 && chart.scale.maximum == 0))
         chart.scale = ChartAutoScale(picture);
     picture.scale = chart.scale;
+    WidenIfNothing(picture.scale);
+    RaiseDecimals(picture.scale);
     Layout(chart, picture, contents.layers.size()).Make();
     if (chart.kind.HasDepth()) {
         MakeRoomForDepth(chart, picture);
         Layout(chart, picture, contents.layers.size()).Make(); // its numbers may be wider
         MakeRoomForDepth(chart, picture);
     }
-    if (picture.scale.maximum - picture.scale.minimum < 1e-6) picture.scale.maximum += 1;
     if (!chart.kind.IsPie()) ChartThinLabels(picture);
     return picture;
 }

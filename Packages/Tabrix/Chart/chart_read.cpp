@@ -33,7 +33,7 @@ static ErrorCode ChartReadLabels(GZview_View& model, int32_t dimension, std::spa
         GFocal_GetViewItemFieldTexts(model.GetTable(), model.CopyTimeSeriesSettings(), dimension, model.GetLanguage(),
                                      GetDimensionFieldNumber(model.GetLayout(), dimension, false), numbers, labels));
     for (CString& label : labels)
-        if (label.GetLength() > most) label = label.Left(most - 1) + "\x85";
+        if (label.GetLength() > most) label = TChart_Shorten(label, most - 1);
     return 0;
 }
 

@@ -196,6 +196,7 @@ TEST(Chart, ScalesAreRoundAndHoldAllThatIsDrawn)
     } cases[] = {{bars, {0, 100}, 0, 120, 20, 0},
                  {bars, {-50, 50}, -60, 60, 20, 0},
                  {bars, {3, 7}, 0, 8, 1, 1},
+                 {bars, {2.1e-7, 1e-7}, 0, 2.4e-7, 3e-8, 8},
                  {bars, {0, TChart_Missing}, -1, 1, 0.25, 2},
                  {bars, {-100, TChart_Missing}, -120, 0, 20, 0},
                  {stacks, {10, -8}, -10, 12, 3, 0},
@@ -203,8 +204,10 @@ TEST(Chart, ScalesAreRoundAndHoldAllThatIsDrawn)
                  {lines, {100, -80}, 0, 120, 20, 0}};
     for (const auto& test : cases) {
         const TChart_Scale scale = Build(test.kind, 2, test.values).scale;
-        EXPECT_EQ(std::tuple(scale.minimum, scale.maximum, scale.step, scale.decimals),
-                  std::tuple(test.minimum, test.maximum, test.step, test.decimals));
+        EXPECT_DOUBLE_EQ(scale.minimum, test.minimum);
+        EXPECT_DOUBLE_EQ(scale.maximum, test.maximum);
+        EXPECT_DOUBLE_EQ(scale.step, test.step);
+        EXPECT_EQ(scale.decimals, test.decimals);
     }
 }
 
@@ -221,7 +224,48 @@ TEST(Chart, AScaleSetByHandCutsAndIsThinned)
     EXPECT_EQ(colour(1, plot.bottom - 3), WHITE);
     EXPECT_EQ(colour(2, plot.bottom - 3), chart.styles[0].fill);
     EXPECT_EQ(colour(3, plot.top + 3), chart.styles[0].fill);
-    EXPECT_EQ(colour(3, plot.top - 3), WHITE);
+    EXPECT_EQ(colour(3, plot.top), chart.styles[0].fill); // no border ends it
+    EXPECT_NE(colour(3, plot.top - 3), WHITE);
+    EXPECT_EQ(colour(2, plot.top - 3), WHITE);
+
+    for (const auto& [origin, step, decimals] : {std::tuple(0.0, 2.5, 1), {0.25, 2, 2}, {0, 0.1 * 3, 1}, {0, 5, 0}}) {
+        chart.scale = {.minimum = origin, .maximum = 5, .step = step, .origin = origin};
+        EXPECT_EQ(ChartBuild(chart, MakeContents(1, {1, 2, 3}), USUAL).scale.decimals, decimals) << step;
+    }
+}
+
+TEST(Chart, DepthLeavesTheFiguresMostOfThePlot)
+{
+    for (const uint32_t lying : {0u, uint32_t{TChart_Horizontal}}) {
+        const TChart_Picture picture = Build({TChart_Type::GroupBars, TChart_Deep | lying}, 20, std::vector(40, 100.0));
+        Draw(picture, lying ? "deep_lying" : "deep");
+        EXPECT_LT(picture.scale.maximum, 160);
+    }
+}
+
+TEST(Chart, AClickIntoAnAreaFindsTheCategoryAboveIt)
+{
+    std::vector<double> values;
+    for (int n = 0; n < 60; ++n)
+        values.insert(values.end(), {n % 6 == 0 ? 20.0 : 100.0, 10});
+    GChartInfo chart = MakeChart({TChart_Type::StackedLines}, 2, 60);
+    chart.styles[0].area = true;
+    const TChart_Picture picture = ChartBuild(chart, MakeContents(2, values), USUAL);
+    const CRect plot = picture.plot.ToPixels(USUAL);
+    for (int n = 1; n < 59; ++n)
+        EXPECT_EQ(TChart_HitTest(picture, {plot.left + plot.Width() * (n + 1) / 61, plot.bottom - 5}).category,
+                  static_cast<size_t>(n));
+}
+
+TEST(Chart, NoLabelIsCutInsideANumber)
+{
+    const std::tuple<const char*, int, const char*> cases[] = {
+        {"to $14,999", 7, "to"},     {"to $14,999 a year", 10, "to $14,999"},
+        {"de 10 000 a", 7, "de"},    {"2009 12 months", 5, "2009"},
+        {"Agriculture", 5, "Agric"}, {"1,000,000", 5, ""}};
+    for (const auto& [label, letters, kept] : cases)
+        EXPECT_EQ(TChart_Shorten(label, letters), CString(kept) + "\x85");
+    EXPECT_EQ(TChart_GetLeastOfLabel("$1,000,000 or more"), "$1,000,000");
 }
 
 TEST(Chart, LabelsStayWhileTheirFirstLettersHaveRoom)
@@ -262,19 +306,33 @@ TEST(Chart, NoFigureAndNoWindowIsTooOdd)
             }
 }
 
-// A window takes short cuts with them.
-TEST(Chart, ThousandsOfBarsAreTheSameOnEveryTarget)
+// Hatched, and from a few pixels wide down to a part of one.
+TEST(Chart, EveryThinBarShows)
 {
-    std::vector<double> values;
-    for (int n = 0; n < 4000; ++n)
-        values.push_back(n * 7919 % 1000 - 300);
-    const TChart_Picture picture = Build({TChart_Type::GroupBars}, 2, values);
-    const CBitmap quick = Draw(picture, "thousands");
-    CBitmap plain(USUAL.cx, USUAL.cy);
-    CDC dc(plain);
-    TChart_Draw(dc, {0, 0, USUAL.cx, USUAL.cy}, picture, TChart_Target::Drawing);
-    const CRect plot = picture.plot.ToPixels(USUAL);
-    for (int y = plot.top; y < plot.bottom; ++y)
-        for (int x = plot.left; x < plot.right; ++x)
-            ASSERT_EQ(quick.GetPixel(x, y), plain.GetPixel(x, y)) << x << ", " << y;
+    for (const size_t categories : {20, 50, 122})
+        for (const auto& [target, zoom] : {std::pair(TChart_Target::Pixels, 1), {TChart_Target::Drawing, 6}}) {
+            constexpr size_t Series = 6;
+            std::vector<double> values;
+            for (size_t n = 0; n < categories * Series; ++n)
+                values.push_back(static_cast<double>(200 + n * 5 % 7 * 100));
+            GChartInfo chart = MakeChart({TChart_Type::GroupBars}, Series, categories);
+            chart.styles[0].hatch = HS_VERTICAL;
+            const TChart_Picture picture = ChartBuild(chart, MakeContents(Series, values), USUAL);
+            CBitmap pixels(USUAL.cx * zoom, USUAL.cy * zoom);
+            CDC dc(pixels);
+            TChart_Draw(dc, {0, 0, USUAL.cx * zoom, USUAL.cy * zoom}, picture, target);
+            const CRect plot = picture.plot.ToPixels(USUAL);
+            const double unit = plot.Width() / picture.categoryEnd;
+            int hidden = 0;
+            for (size_t n = 0; n < values.size(); ++n) {
+                const double middle = plot.left + static_cast<double>(n / Series + 1) * unit;
+                const double end = plot.bottom - values[n] / picture.scale.maximum * plot.Height();
+                bool shown = false;
+                for (double x = (middle - unit / 2) * zoom; x < (middle + unit / 2) * zoom; ++x)
+                    shown |= pixels.GetPixel(static_cast<int>(x), static_cast<int>((end + 3) * zoom)) ==
+                             chart.styles[n % Series].fill;
+                hidden += !shown;
+            }
+            EXPECT_EQ(hidden, 0) << categories << " categories, " << zoom << " times";
+        }
 }
