@@ -8,6 +8,14 @@ namespace {
 using Cells = GZvfilt_CellDataFilter;
 
 constexpr int32_t HeadingWidth = 100;
+constexpr int32_t MostColumns = 1000, MostRows = 65534; // that browsers let a heading span: a longer one is repeated
+
+// How many lines the piece of a heading spans that begins at that line; 0 where none does.
+int32_t GetPieceAt(const GTrans_Dimension& dimension, int32_t line, int32_t most)
+{
+    const int32_t done = line % dimension.span;
+    return done % most == 0 ? std::min(most, dimension.span - done) : 0;
+}
 
 struct Look
 {
@@ -89,9 +97,10 @@ private:
         const bool isInnermost = &dimension == &m_grid.GetColumnDimensions().back();
         const auto rowDimensions = static_cast<int32_t>(m_grid.GetRowDimensions().size());
         GLOG_TRY(AddHeading(row, dimension.name, COLUMN_NAME, {.columns = rowDimensions}, dimension.number));
-        for (int32_t column = 0, count = m_grid.GetColumnCount(); column < count; column += dimension.span)
-            GLOG_TRY(AddHeading(row, dimension.GetLabelAt(column), isInnermost ? INNER_COLUMN : OUTER_COLUMN,
-                                {isInnermost ? 2 : 1, dimension.span}));
+        for (int32_t column = 0, count = m_grid.GetColumnCount(); column < count; ++column)
+            if (const int32_t columns = GetPieceAt(dimension, column, MostColumns))
+                GLOG_TRY(AddHeading(row, dimension.GetLabelAt(column), isInnermost ? INNER_COLUMN : OUTER_COLUMN,
+                                    {isInnermost ? 2 : 1, columns}));
         return 0;
     }
 
@@ -117,8 +126,8 @@ private:
     {
         if (!m_isFragment) GLOG_TRY(row.SetAlign(GHdoc_Align::Right));
         for (const GTrans_Dimension& dimension : m_grid.GetRowDimensions())
-            if (dimension.StartsLabelAt(data.index))
-                GLOG_TRY(AddHeading(row, dimension.GetLabelAt(data.index), ROW, {.rows = dimension.span}));
+            if (const int32_t rows = GetPieceAt(dimension, data.index, MostRows))
+                GLOG_TRY(AddHeading(row, dimension.GetLabelAt(data.index), ROW, {.rows = rows}));
         CString text;
         for (size_t i = 0; i < m_cells.size(); ++i) {
             if (data.codes[i] != 0)
@@ -134,9 +143,13 @@ private:
 
     CString FormatMarks(std::span<const uint8_t> numbers)
     {
-        CString marks;
-        for (const uint8_t number : numbers)
-            marks += m_grid.GetSymbols().GetFootnote(number).symbol;
+        std::string marks;
+        for (const uint8_t number : numbers) {
+            const std::string_view mark = m_grid.GetSymbols().GetFootnote(number).symbol;
+            if (!marks.empty() && !mark.empty() && Ascii::IsDigit(marks.back()) && Ascii::IsDigit(mark.front()))
+                marks += ','; // 1 and 2 are not 12
+            marks += mark;
+        }
         return numbers.empty() ? " " : "(" + marks + ") ";
     }
 

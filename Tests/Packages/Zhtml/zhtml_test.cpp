@@ -92,6 +92,28 @@ TEST_F(PageTest, NestsTheHeadingsOfTheGrid)
     EXPECT_EQ(fragment.find("align="), fragment.npos);
 }
 
+TEST_F(PageTest, BrowsersReadMarksAndLongHeadingsAsTheyAreMeant)
+{
+    CreateSmall();
+    std::vector<uint8_t> numbers;
+    for (const char* const mark : {"1", "2", "b"})
+        Must(GFocal_AddFootnote(table, mark, mark, numbers.emplace_back()));
+    GFocal_CellFootnotes footnotes;
+    Must(footnotes.Reset(table, 1));
+    Must(footnotes.Set(0, numbers));
+    Must(GFocal_PutCell(table, std::array{0, 0, 0, 0}, 5, 0, GFOCAL_REPLACE, &footnotes));
+    Must(GFocal_FlushCells(table));
+    for (int32_t year = 2002, item = 0; year < 3200; ++year)
+        Must(GFocal_AddItem(table, Year, std::to_string(year), item));
+    Arrange({Sex, Year}, {Region}, {Area});
+    Must(file.SetCellDataFilter(WithParts<Cells>(Cells::Footnotes | Cells::Values)));
+    const std::string page = Body(File::CellData);
+    EXPECT_NE(page.find("(1,2b) 5"), page.npos);
+    EXPECT_NE(page.find(R"(colspan=1000 width=100>Male</TH><TH align="center" colspan=200 width=100>Male</TH>)"
+                        R"(<TH align="center" colspan=1000 width=100>Female)"),
+              page.npos);
+}
+
 TEST_F(PageTest, ExplainsWhatItsCellsUse)
 {
     CreateSmall();
