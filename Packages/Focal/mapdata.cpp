@@ -3,6 +3,8 @@
 #include "Packages/Focal/maps_p.h"
 #include "Packages/Focal/structure_p.h"
 
+#include <unordered_set>
+
 namespace {
 
 constexpr int32_t FirstNoPlace = 0xfffe, NoShapeKind = 1;
@@ -69,8 +71,12 @@ ErrorCode GFocal_ReadMap(GFocal_Handle handle, int32_t map, std::vector<GFocal_M
         PFocal_MapMembers rows;
         GLOG_TRY(ReadMapRows(table, map, directory, rows));
         members.clear();
-        for (const PFocal_MapGroupEntry& row : rows)
+        std::unordered_set<int32_t> outlines; // one that all share would make millions of points of a small file
+        for (const PFocal_MapGroupEntry& row : rows) {
             GLOG_TRY(ReadMember(table, directory, row, members.emplace_back()));
+            if (members.back().kind == GFocal_MapMember::Area && !outlines.insert(row.value).second)
+                return GLOG_FAIL(ERROR_FAILED);
+        }
         return 0;
     });
 }

@@ -1,6 +1,8 @@
 #include "Packages/Focal/maps_p.h"
 #include "Packages/Focal/structure_p.h"
+#include "Packages/Langm/langm.h"
 #include "Platform/Base/path.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 
@@ -135,7 +137,9 @@ ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::strin
         // The table and a map beside it can move together.
         const bool beside = Path::Folder(path) == Path::Folder(table.path);
         const CString name = Path::ToStored(beside ? Path::Name(path) : path);
-        if (name.GetLength() > MostNameCharacters) return GLOG_FAIL(5616);
+        if (name.GetLength() > MostNameCharacters)
+            return GLOG_FAIL(
+                GLangm_SetErrorMessage(IDS_MAP_PATH_TOO_LONG, 5616, Path::Shown(Path::Name(path)), MostNameCharacters));
 
         GLOG_TRY(table.ChangeDimensionType(dimension, GFOCAL_GEOGRAPHIC_DIMENSION, 0, PFocal_FirstLanguage(table)));
         int32_t index = 0;
@@ -229,9 +233,11 @@ ErrorCode GFocal_SetItemMapIndex(GFocal_Handle handle, int32_t dimension, int32_
 
 ErrorCode PFocal_UsesStoredMaps(const PFocal_Table& table, int32_t dimension, bool& uses)
 {
-    uses = false;
-    if (table.Dimension(dimension).type == GFOCAL_GEOGRAPHIC_DIMENSION) GLOG_TRY(HasStoredMaps(table, uses));
+    GLOG_TRY(HasStoredMaps(table, uses));
     if (!uses) return 0;
+    // It keeps its link, and with that its outlines, while it is of another type.
+    if (bool linked = false; table.Dimension(dimension).type != GFOCAL_GEOGRAPHIC_DIMENSION)
+        return PFocal_HasMaps(table.file.get(), dimension, linked, uses);
     std::string path;
     int32_t field = 0;
     GLOG_TRY(FindMapFile(table, dimension, path, field));

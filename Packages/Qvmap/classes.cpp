@@ -27,6 +27,26 @@ Step FindStep(double span)
     return {*mantissa * unit, static_cast<int32_t>(std::clamp<double>(decimals, 0, MostDecimals))};
 }
 
+double Rounded(double value, int32_t decimals)
+{
+    const double units = std::pow(10, decimals);
+    return std::abs(value * units) < 1e15 ? std::round(value * units) / units : value;
+}
+
+// As good as a mean is: a third would never end.
+bool IsWritten(double value, int32_t decimals)
+{
+    const double slack = std::pow(10, -DecimalsOfMean) / 2 * std::min(1.0, std::abs(value));
+    return decimals >= MostDecimals || std::abs(Rounded(value, decimals) - value) <= slack;
+}
+
+int32_t RaiseDecimals(double value, int32_t decimals)
+{
+    while (!IsWritten(value, decimals))
+        ++decimals;
+    return decimals;
+}
+
 COLORREF Blend(double x, double from, double to, COLORREF first, COLORREF second)
 {
     const double share = (x - from) / (to - from), t = std::isnan(share) ? 0 : std::clamp(share, 0.0, 1.0);
@@ -47,11 +67,11 @@ CString GQvmap_FormatNumber(double value, int32_t decimals)
 
 GQvmap_Scale GQvmap_GetNiceScale(double least, double greatest)
 {
-    if (!std::isnormal(greatest - least)) return {least, greatest, 0};
+    if (!std::isnormal(greatest - least)) return {least, greatest, RaiseDecimals(least, 0)};
     const double down = FindStep(greatest - least).size, first = std::floor(least / down) * down;
     if (!std::isnormal(greatest - first)) return {least, greatest, 0};
     const Step up = FindStep(greatest - first);
-    return {first, std::ceil(greatest / up.size) * up.size, up.decimals};
+    return {first, first + (GQvmap_Scale::Ticks - 1) * up.size, RaiseDecimals(first, up.decimals)};
 }
 
 GQvmap_Classes::GQvmap_Classes(GQvmap_Mode mode, std::span<const GQvmap_Figure> figures)
@@ -72,6 +92,17 @@ GQvmap_Classes::GQvmap_Classes(GQvmap_Mode mode, std::span<const GQvmap_Figure> 
     const bool aroundMean = mode == GQvmap_Mode::StdDev || mode == GQvmap_Mode::Average;
     m_low = aroundMean ? m_mean - spread : m_least;
     m_high = aroundMean ? m_mean + spread : m_greatest;
+
+    // A figure that only the rounding of sums sets apart from a limit lies on it.
+    const double noise = 1e-13 * std::max(std::abs(m_least), std::abs(m_greatest));
+    for (const GQvmap_Figure& figure : figures)
+        for (double* const limit : {&m_low, &m_mean, &m_high})
+            if (aroundMean && figure && std::abs(*figure - *limit) <= noise) *limit = *figure;
+    for (const GQvmap_Figure& figure : figures) {
+        const double x = figure.value_or(0);
+        std::optional<Range>& range = m_levels[GetLevel(figure)];
+        range = range ? Range{std::min(range->least, x), std::max(range->greatest, x)} : Range{x, x};
+    }
 }
 
 size_t GQvmap_Classes::GetLevel(GQvmap_Figure figure) const
@@ -103,28 +134,57 @@ std::vector<CString> GQvmap_Classes::GetLegendLines() const
     return lines;
 }
 
+// The outer ones are rounded outwards, unless they are all of their level.
+GQvmap_Classes::Limits GQvmap_Classes::GetWrittenLimits(int32_t decimals) const
+{
+    Limits limits = GetLimits();
+    for (double& limit : limits)
+        limit = Rounded(limit, decimals);
+    const double unit = std::pow(10, -decimals);
+    if (m_least < m_low && limits.front() > m_least) limits.front() -= unit;
+    if (m_high < m_greatest && limits.back() < m_greatest) limits.back() += unit;
+    return limits;
+}
+
+// Whether the ends of each level read differently, and the limits as they are written sort every figure as it is
+// sorted.
+bool GQvmap_Classes::AreLevelsTold(int32_t decimals) const
+{
+    const Limits limits = GetLimits();
+    GQvmap_Classes written = *this;
+    written.m_low = Rounded(m_low, decimals);
+    written.m_high = Rounded(m_high, decimals);
+    for (size_t level = 0; level < GQVMAP_LEVELS; ++level) {
+        const bool isRange = limits[level] < limits[level + 1];
+        if (isRange && Rounded(limits[level], decimals) == Rounded(limits[level + 1], decimals)) return false;
+        const std::optional<Range>& range = m_levels[level];
+        if (!range) continue;
+        if (isRange ? written.GetLevel(range->least) != level || written.GetLevel(range->greatest) != level
+                    : !IsWritten(range->least, decimals))
+            return false;
+    }
+    return true;
+}
+
 std::vector<CString> GQvmap_Classes::DescribeLevels() const
 {
     static const char* const Operators[2][GQVMAP_LEVELS] = {{" <= x <= ", " < x < ", " <= x <= "},
                                                             {" <= x < ", " <= x <= ", " < x <= "}};
-    const double limits[] = {m_least, m_low, m_high, m_greatest};
-    // Whole numbers, unless both ends of a level would then read the same.
+    static const char* const Beyond[2][GQVMAP_LEVELS] = {{"x <= ", "", "x >= "}, {"x < ", "", "x > "}};
     int32_t decimals = 0;
-    for (size_t level = 0; level < GQVMAP_LEVELS; ++level)
-        while (decimals < MostDecimals && limits[level] < limits[level + 1] &&
-               GQvmap_FormatNumber(limits[level], decimals) == GQvmap_FormatNumber(limits[level + 1], decimals))
-            ++decimals;
+    while (decimals < MostDecimals && !AreLevelsTold(decimals))
+        ++decimals;
+    const Limits limits = GetLimits(), written = GetWrittenLimits(decimals);
+    const auto write = [&](size_t limit) { return GQvmap_FormatNumber(written[limit], decimals); };
+    const int32_t ofOne = m_mode == GQvmap_Mode::Average ? std::max(decimals, DecimalsOfMean) : decimals;
 
     std::vector<CString> lines;
-    for (size_t level = 0; level < GQVMAP_LEVELS; ++level) {
-        const double from = limits[level], to = limits[level + 1];
-        if (from < to)
-            lines.push_back(GQvmap_FormatNumber(from, decimals) + Operators[m_low == m_high][level] +
-                            GQvmap_FormatNumber(to, decimals));
-        else
-            lines.push_back("x = " + GQvmap_FormatNumber(to, m_mode == GQvmap_Mode::Average
-                                                                 ? std::max(decimals, DecimalsOfMean)
-                                                                 : decimals));
-    }
+    for (size_t level = 0; level < GQVMAP_LEVELS; ++level)
+        if (limits[level] < limits[level + 1])
+            lines.push_back(write(level) + Operators[m_low == m_high][level] + write(level + 1));
+        else if (level == 1 || m_levels[level])
+            lines.push_back("x = " + GQvmap_FormatNumber(limits[level + 1], ofOne));
+        else // no figure lies so far out
+            lines.push_back(Beyond[m_low == m_high][level] + write(level == 0 ? 1 : 2));
     return lines;
 }

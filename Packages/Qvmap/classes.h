@@ -22,7 +22,7 @@ using GQvmap_Colours = std::array<COLORREF, GQVMAP_LEVELS>;
 // Without a value: a missing one.
 using GQvmap_Figure = std::optional<double>;
 
-// Round numbers that enclose a range.
+// Round numbers that enclose a range, and the decimals that write every tick as it is.
 struct GQvmap_Scale
 {
     static constexpr int Ticks = 4;
@@ -42,17 +42,27 @@ public:
     size_t GetLevel(GQvmap_Figure figure) const;
     COLORREF GetColour(GQvmap_Figure figure, const GQvmap_Colours& colours) const;
 
-    // The ticks of the scale, or the range of each level; none when there is nothing to tell.
+    // The ticks of the scale, or for each level a range that holds its figures; none when there is nothing to tell.
     std::vector<CString> GetLegendLines() const;
     GQvmap_Scale GetScale() const { return GQvmap_GetNiceScale(m_least, m_greatest); }
 
 private:
+    struct Range
+    {
+        double least, greatest;
+    };
+    using Limits = std::array<double, GQVMAP_LEVELS + 1>;
+
+    Limits GetLimits() const { return {m_least, m_low, m_high, m_greatest}; }
+    Limits GetWrittenLimits(int32_t decimals) const;
+    bool AreLevelsTold(int32_t decimals) const;
     std::vector<CString> DescribeLevels() const;
 
     GQvmap_Mode m_mode = GQvmap_Mode::Bilinear;
     bool m_isEmpty = true;
     double m_least = 0, m_greatest = 0;
     double m_low = 0, m_mean = 0, m_high = 0;
+    std::array<std::optional<Range>, GQVMAP_LEVELS> m_levels; // of the figures in each
 };
 
 // Grouped, with the user's separators.

@@ -2,6 +2,9 @@
 
 #include "Packages/Log/log.h"
 
+#include <cmath>
+#include <numbers>
+
 namespace {
 
 constexpr int32_t MapMargin = 500, RegionMargin = 100, LabelMargin = 5;
@@ -14,15 +17,47 @@ GPoint_Rect Grown(const GPoint_Rect& rect, int32_t x, int32_t y)
     return {left - x, top + y, right + x, bottom - y};
 }
 
+double GetOutlineLength(const GFocal_MapMember& member)
+{
+    double length = std::numbers::pi * std::sqrt(member.size); // around a city
+    for (const std::vector<GPoint_Point>& polygon : member.polygons)
+        for (size_t i = 0; i < polygon.size(); ++i) {
+            const GPoint_Point &from = polygon[i], &to = polygon[(i + 1) % polygon.size()];
+            length += std::hypot(to.GetX() - from.GetX(), to.GetY() - from.GetY());
+        }
+    return length;
+}
+
+// Outlines that criss-cross the whole map, or a region that can be zoomed to, take seconds to paint.
+bool IsScribbled(std::span<const GFocal_MapMember> members, const GPoint_Rect& whole)
+{
+    constexpr double MostLength = 300; // in width plus height; the most regions that a map can have take about 100
+    const auto isTooLong = [](double length, const GPoint_Rect& rect) {
+        const GPoint_Point &leftTop = rect.GetLeftTop(), &rightBottom = rect.GetRightBottom();
+        return length > MostLength * (rightBottom.GetX() - leftTop.GetX() + leftTop.GetY() - rightBottom.GetY());
+    };
+    double all = 0;
+    for (const GFocal_MapMember& member : members) {
+        const double length = GetOutlineLength(member);
+        if (member.kind == GFocal_MapMember::Area &&
+            isTooLong(length, Grown(member.bounds, RegionMargin, RegionMargin)))
+            return true;
+        all += length;
+    }
+    return isTooLong(all, whole);
+}
+
 } // namespace
 
 ErrorCode GQvmap_Map::Show(GFocal_Handle file, const GQvmap_Atlas& atlas, GQvmap_Entry entry)
 {
     std::vector<GFocal_MapMember> members;
     GLOG_TRY(GFocal_ReadMap(file, static_cast<int32_t>(entry), members));
+    const GPoint_Rect whole = Grown(atlas[entry].bounds, MapMargin, MapMargin);
+    if (IsScribbled(members, whole)) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     Clear();
     m_entry = entry;
-    m_world = m_whole = Grown(atlas[entry].bounds, MapMargin, MapMargin);
+    m_world = m_whole = whole;
     const GPoint_Rect room = Grown(m_whole, -LabelMargin, -LabelMargin);
     for (GFocal_MapMember& member : members) {
         member.label = {std::clamp(member.label.GetX(), room.GetLeftTop().GetX(), room.GetRightBottom().GetX()),

@@ -56,15 +56,24 @@ GQvmap_Painter::GQvmap_Painter(const GQvmap_Map& map, CDC& measure, const CRect&
     if (map.IsEmpty()) return;
     const CFont before = measure.SelectObject(GetFont());
     m_line = measure.GetTextMetrics().height;
-    PlaceMap(measure);
+    m_legendLines = m_classes.GetLegendLines();
+    const CSize legend = MeasureLegend(measure);
+    PlaceMap(measure, legend);
     if (!m_viewport.IsRectEmpty()) {
-        PlaceLegend(measure);
+        PlaceLegend(legend);
         PlaceLabels(measure);
     }
     measure.SelectObject(before);
 }
 
-void GQvmap_Painter::PlaceMap(CDC& dc)
+CSize GQvmap_Painter::MeasureLegend(const CDC& dc) const
+{
+    if (m_legendLines.empty()) return {};
+    return {Pixels(3 * LegendPadding + KeyWidth) + GetWidest(dc, m_legendLines),
+            Pixels(2 * LegendPadding) + LegendLines * m_line};
+}
+
+void GQvmap_Painter::PlaceMap(CDC& dc, CSize legend)
 {
     CRect room = m_area;
     room.DeflateRect(Pixels(Margin), Pixels(Margin));
@@ -79,28 +88,35 @@ void GQvmap_Painter::PlaceMap(CDC& dc)
         room.bottom -= m_line + Pixels(Margin);
     }
     if (room.IsRectEmpty()) return;
-    const GPoint_Rect& world = m_map.GetWorld();
-    m_scale = std::min(room.Width() / GetWidth(world), room.Height() / GetHeight(world));
-    const CSize size{Round(GetWidth(world) * m_scale), Round(GetHeight(world) * m_scale)};
-    m_viewport = {0, 0, size.cx, size.cy};
-    m_viewport.OffsetRect(room.left + (room.Width() - size.cx) / 2, room.top + (room.Height() - size.cy) / 2);
+    FitMap(room, legend);
     for (CRect& line : m_titleLines) // on an upright page it comes down to the map
         line.OffsetRect(0, m_viewport.top - room.top);
-    const int belowLegend = m_viewport.bottom + Pixels(2 * Margin) + GetLegendHeight();
+    const int belowLegend = m_viewport.bottom + Pixels(2 * Margin) + legend.cy;
     m_footnote.OffsetRect(0, std::min(0, belowLegend - m_footnote.top)); // and this comes up
 }
 
-int GQvmap_Painter::GetLegendHeight() const
+// In the middle of the room. It moves left or up, and shrinks somewhat, to leave the legend a place of its own.
+void GQvmap_Painter::FitMap(const CRect& room, CSize legend)
 {
-    return Pixels(2 * LegendPadding) + LegendLines * m_line;
+    constexpr double LeastShare = 0.7; // of its full size
+    const GPoint_Rect& world = m_map.GetWorld();
+    const auto scaleIn = [&](const CRect& part) {
+        return std::min(part.Width() / GetWidth(world), part.Height() / GetHeight(world));
+    };
+    CRect beside = room, above = room;
+    if (legend != CSize()) beside.right -= legend.cx + Pixels(Margin), above.bottom -= legend.cy + Pixels(Margin);
+    const CRect& free = scaleIn(beside) >= scaleIn(above) ? beside : above;
+    m_scale = std::max(scaleIn(free), LeastShare * scaleIn(room));
+    const CSize size{Round(GetWidth(world) * m_scale), Round(GetHeight(world) * m_scale)};
+    m_viewport = {0, 0, size.cx, size.cy};
+    m_viewport.OffsetRect(room.left + std::max(0, std::min((room.Width() - size.cx) / 2, free.Width() - size.cx)),
+                          room.top + std::max(0, std::min((room.Height() - size.cy) / 2, free.Height() - size.cy)));
 }
 
-// Beside or below the map where there is room, else in its corner.
-void GQvmap_Painter::PlaceLegend(CDC& dc)
+// At the lower right of the map, unless it was dragged.
+void GQvmap_Painter::PlaceLegend(CSize size)
 {
-    m_legendLines = m_classes.GetLegendLines();
     if (m_legendLines.empty()) return;
-    const CSize size{Pixels(3 * LegendPadding + KeyWidth) + GetWidest(dc, m_legendLines), GetLegendHeight()};
     CPoint at = m_viewport.BottomRight() + CPoint{Pixels(Margin), Pixels(Margin)};
     CRect room = m_area;
     if (const std::optional<CFinePoint>& place = m_map.legendPlace) {
@@ -108,10 +124,6 @@ void GQvmap_Painter::PlaceLegend(CDC& dc)
     } else {
         room.DeflateRect(Pixels(Margin), Pixels(Margin));
         if (!m_footnote.IsRectEmpty()) room.bottom = m_footnote.top - Pixels(Margin);
-        if (at.y + size.cy > room.bottom && at.x + size.cx > room.right) {
-            room = m_viewport;
-            room.DeflateRect(Pixels(Margin), Pixels(Margin));
-        }
     }
     m_legend = {0, 0, size.cx, size.cy};
     m_legend.OffsetRect(std::max(m_area.left, std::min(at.x, room.right - size.cx)),

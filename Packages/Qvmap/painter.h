@@ -41,9 +41,10 @@ private:
     };
 
     int Pixels(int count) const { return count * m_pixel; }
-    void PlaceMap(CDC& dc);
-    int GetLegendHeight() const;
-    void PlaceLegend(CDC& dc);
+    CSize MeasureLegend(const CDC& dc) const;
+    void PlaceMap(CDC& dc, CSize legend);
+    void FitMap(const CRect& room, CSize legend);
+    void PlaceLegend(CSize size);
     void PlaceLabels(CDC& dc);
     bool IsVisible(const GQvmap_Region& region) const;
     bool HasLabel(const GQvmap_Region& region) const;

@@ -233,7 +233,7 @@ ErrorCode GZview_View::GetNextLanguage(GLang_ID& language) const
 
 namespace {
 
-// The dimensions from the current one to the last, then those before it.
+// The dimensions from the current one to the last, then those before it. A failure tells where it was.
 ErrorCode SearchDimensions(const GZview_View& view, FunctionRef<ErrorCode(int32_t dimension, bool& found)> test,
                            bool& found, int32_t& dimension)
 {
@@ -245,8 +245,9 @@ ErrorCode SearchDimensions(const GZview_View& view, FunctionRef<ErrorCode(int32_
         int32_t type = 0;
         GLOG_TRY(GFocal_GetDimensionType(view.GetTable(), candidate, type));
         if (type != GFOCAL_GEOGRAPHIC_DIMENSION) continue;
-        GLOG_TRY(test(candidate, found));
-        if (found) dimension = candidate;
+        const ErrorCode code = test(candidate, found);
+        if (found || code != 0) dimension = candidate;
+        GLOG_TRY(code);
     }
     return 0;
 }

@@ -283,6 +283,50 @@ TEST_F(Maps, TheMapStaysWithItsDimensionWhenAnotherGoes)
     EXPECT_EQ(remove(), std::vector<CString>());
 }
 
+TEST_F(Maps, TheLegendKeepsOffTheMap)
+{
+    OpenMap("income.qvt");
+    CBitmap none(1, 1);
+    CDC dc(none);
+    for (const CSize size : {CSize{600, 330}, {480, 330}, {400, 420}, {1400, 500}, {600, 900}}) {
+        const GQvmap_Painter painter(Map(), dc, {0, 0, size.cx, size.cy});
+        EXPECT_TRUE((painter.GetLegendBox() & painter.GetViewport()).IsRectEmpty()) << size.cx << " x " << size.cy;
+    }
+}
+
+TEST_F(Maps, OutlinesAreFoundInAnyDimensionOfTheFileAndAScribbleIsRefusedByName)
+{
+    GFocal_Handle file = MakeTable(Path("land.qvt"), {"X"});
+    int32_t item = 0;
+    ASSERT_EQ(GFocal_AddDimension(file, "Area", 1), 0u);
+    for (const char* const code : {"LAND", "COAST", "MOON", "SCRIBBLE"})
+        ASSERT_EQ(GFocal_AddItem(file, 1, code, item), 0u);
+    std::mt19937 random(1);
+    std::vector<GPoint_Point> coast, scribble;
+    for (int32_t n = 0; n < 16000; ++n)
+        coast.push_back({n, 9000 + static_cast<int32_t>(random() % 100)});
+    coast.back() = {8000, 0};
+    for (int32_t n = 0; n < 4000; ++n)
+        scribble.push_back({static_cast<int32_t>(random() % 30000), static_cast<int32_t>(random() % 20000)});
+    ASSERT_EQ(GFocal_DrawMapArea(file, 1, 0, 1, {8000, 5000}, {coast}), 0u);
+    ASSERT_EQ(GFocal_DrawMapArea(file, 1, 2, 3, {8000, 5000}, {scribble}), 0u);
+    ASSERT_EQ(GFocal_LinkMapFile(file, 1, ""), 0u);
+    ASSERT_EQ(GFocal_Close(file), 0u);
+    GFocal_Handle table = MakeTable(Path("figures.qvt"), {"COAST", "SCRIBBLE"});
+    ASSERT_EQ(GFocal_AddDimension(table, "Year", 1), 0u);
+    ASSERT_EQ(GFocal_AddItem(table, 1, "1999", item), 0u);
+    ASSERT_EQ(GFocal_PutCell(table, std::array{0, 0}, 7, 0, GFOCAL_REPLACE), 0u);
+    ASSERT_EQ(GFocal_LinkMapFile(table, 0, Path("land.qvt")), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+
+    OpenMap("figures.qvt");
+    EXPECT_EQ(Figures(), "7 ");
+    Drive::AnswerNext(IDOK);
+    Drive::Choose(Main(), ID_NEXT_POSITION);
+    EXPECT_EQ(Figures(), "");
+    EXPECT_NE(Drive::LastMessage().Bytes().find("land.qvt"), std::string::npos) << Drive::LastMessage().ToUtf8();
+}
+
 TEST_F(Maps, DamagedFilesAreRefusedOrShown)
 {
     MakeTwoLevels();

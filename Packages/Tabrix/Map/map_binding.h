@@ -3,6 +3,9 @@
 #include "Packages/Qvmap/qvmap.h"
 #include "Packages/Zview/zview.h"
 
+// Puts the name of the map file before what went wrong with it: the user has opened another file.
+ErrorCode AsMapFileError(ErrorCode code, const std::string& path);
+
 // Joins a map to a geographic dimension of a view. A region shows the cell at its item and at the current item of every
 // other dimension. The map file is open only while it is read or written, so it may be the table itself, whatever
 // happens to that.

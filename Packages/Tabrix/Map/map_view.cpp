@@ -162,7 +162,11 @@ ErrorCode CMapView::Bind(std::vector<CString>& missing)
     const CWaitCursor wait;
     bool found = false;
     int32_t dimension = 0;
-    GLOG_TRY(GetModel()->FindMapDimension(found, dimension));
+    if (const ErrorCode code = GetModel()->FindMapDimension(found, dimension)) {
+        std::string path;
+        GLOG_TRY(GetModel()->GetDimensionMapFile(dimension, path));
+        return GLOG_FAIL(AsMapFileError(code, path));
+    }
     if (!found) return 0;
     GMapBinding binding(*GetModel(), dimension, Map());
     GLOG_TRY(binding.AssignMapIndexes(missing));

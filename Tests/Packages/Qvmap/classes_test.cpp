@@ -67,7 +67,13 @@ TEST(MapClasses, TheLegendTellsScaleOrRanges)
     EXPECT_EQ(Legend(Linear, {0, Missing}), "");
     EXPECT_EQ(Legend(HighLow, {}), "");
     EXPECT_EQ(Legend(HighLow, {3, 9}), "x = 3|3 < x < 9|x = 9|");
-    EXPECT_EQ(Legend(HighLow, {0.12, 0.31}), "x = 0.1|0.1 < x < 0.3|x = 0.3|");
+    EXPECT_EQ(Legend(HighLow, {0.12, 0.31}), "x = 0.12|0.12 < x < 0.31|x = 0.31|");
+    EXPECT_EQ(Legend(Average, {3.6, 7.4, 7.5, 11.3}), "3.60 <= x < 7.45|x = 7.45000|7.45 < x <= 11.30|");
+    EXPECT_EQ(Legend(Average, {2.0 / 3, 9.4}), "0 <= x < 5|x = 5.03333|5 < x <= 10|");
+    EXPECT_EQ(Legend(Average, {0.1, 0.2, 0.3}), "0.1 <= x < 0.2|x = 0.20000|0.2 < x <= 0.3|");
+    EXPECT_EQ(Legend(StdDev, {0, 10, 10, 10}), "0 <= x <= 3|3 < x < 13|x >= 13|");
+    EXPECT_EQ(Legend(Linear, {4, 13}), "3|7|11|15|");
+    EXPECT_EQ(Legend(Linear, {7.4, 7.4}), "7.4|7.4|7.4|7.4|");
     EXPECT_EQ(Legend(Average, {1.4, 7}), "1 <= x < 4|x = 4.20000|4 < x <= 7|");
     EXPECT_NE(Legend(Linear, {-1.7e308, 1.7e308}), "");
 }
