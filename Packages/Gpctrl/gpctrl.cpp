@@ -6,27 +6,56 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
-static ErrorCode AskForPdfPath(const CString& title, std::string_view tablePath, std::string& path)
+namespace {
+
+class PdfDialog : public GFildlg_SaveDialog
+{
+public:
+    PdfDialog() : GFildlg_SaveDialog(true) {}
+
+protected:
+    // "Table 3.1" has none.
+    ErrorCode HasEnding(const std::string& path, bool& has) const override { return EndsAsOfferedType(path, has); }
+};
+
+} // namespace
+
+// Without the signs that some disks and mail programs refuse.
+static std::string ToFileName(const CString& title)
 {
     constexpr int LongestName = 60;
+    CString name = title.Left(LongestName);
+    name.Replace("\xa0:", ":");
+    name.Replace(": ", " - ");
+    for (const char sign : std::string_view("/\\:*?\"<>|"))
+        name.Replace(sign, '-');
+    return name.TrimRight().TrimRight('-').Trim().ToUtf8();
+}
+
+static ErrorCode AskForPdfPath(const CString& title, std::string_view tablePath, std::string& path)
+{
     if (tablePath.empty()) {
-        CString name = title.Left(LongestName);
-        name.Replace('/', '-');
-        path = name.ToUtf8();
+        path = ToFileName(title);
         GLOG_TRY(GFnutil_AddTypeExtension(path, GFnutil_Pdf));
     } else {
         path = tablePath;
         GLOG_TRY(GFnutil_SetTypeExtension(path, GFnutil_Pdf));
     }
-    GFildlg_SaveDialog dialog(true);
+    PdfDialog dialog;
     GLOG_TRY(dialog.AddFileType(GFnutil_Pdf));
     return dialog.Run(path);
 }
 
-static ErrorCode Commit(CPrintJob& job)
+static ErrorCode Commit(CPrintJob& job, GStatus_Reporter& progress)
 {
     CString problem;
-    const SystemError error = job.Commit(problem);
+    ErrorCode stop = 0;
+    const SystemError error = job.Commit(problem, [&] {
+        stop = progress.Report(GStatus_MessageKind::Finishing, 100);
+        if (stop == 0) stop = progress.Tick(10); // a report tells only of a Cancel that came before it
+        return stop == 0;
+    });
+    GLOG_TRY(stop);
     if (error == 0) return 0;
     if (!problem.IsEmpty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PRINT_NOT_STARTED, ERROR_FAILED, problem));
     return GLog_FileExceptionToCode(CFileException(CFileException::CauseOf(error)));
@@ -43,15 +72,18 @@ ErrorCode GGpctrl_PrintPages(GPgfac_PageFactory& pages, const GPrnopt_Control& o
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PRINT_PAGE_OUTSIDE, ERROR_FAILED, 1, count));
 
     const auto kind = isRange ? GStatus_MessageKind::PrintingPageRange : GStatus_MessageKind::PrintingPages;
-    const int64_t length = last - first + 1, copies = options.copies;
+    const int32_t copies = setup.printer.IsFile() ? options.copies : 1; // that are drawn
+    const int64_t length = last - first + 1;
     CPrintJob job(setup, title, pdfPath, pages.GetUnitsPerInch());
+    if (!setup.printer.IsFile()) job.SetCopies(options.copies, options.collate);
+    GLOG_TRY(progress.ShowProgress(true)); // the gauge begins anew
     for (int64_t sheet = 0; sheet < length * copies && !job.HasFailed(); ++sheet) {
         const auto page = static_cast<int32_t>(first + (options.collate ? sheet % length : sheet / copies));
         const auto copy = static_cast<int32_t>(options.collate ? sheet / length : sheet % copies);
-        GLOG_TRY(progress.Report2D(kind, page - 1, last, options.collate, copy, options.copies));
+        GLOG_TRY(progress.Report2D(kind, page - 1, last, options.collate, copy, copies));
         GLOG_TRY(pages.DrawPage(job.NextPage(), page));
     }
-    return Commit(job);
+    return Commit(job, progress);
 }
 
 static ErrorCode AskAndPrint(GPgfac_PageFactory& pages, GPrnopt_Control& options, const CString& title,

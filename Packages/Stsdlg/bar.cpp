@@ -74,7 +74,7 @@ constexpr Message Messages[] = {
     {36, Form::Count, IDS_JOB_WRITE_DBASE},
     {37, Form::Count, IDS_JOB_PRINT_DIMENSION}, // of an unknown number of pages
     {38, Form::Count, IDS_JOB_KIND_38},
-    {39, Form::Pages, IDS_JOB_PRINT_PAGES}, // the same
+    {39, Form::Pages, IDS_JOB_PRINT_PAGES},
     {40, Form::Pages, IDS_JOB_PRINT_RANGE},
     {41, Form::Values, IDS_JOB_IMPORT_ITEMS},
     {42, Form::Count, IDS_JOB_WRITE_EXTRACT},
@@ -238,9 +238,7 @@ ErrorCode GStatus_Bar::Report2D(GStatus_MessageKind kind, int32_t i, int32_t iCo
                                 int32_t jCount)
 {
     const int64_t done = iFastest ? i + int64_t{iCount} * j : j + int64_t{i} * jCount;
-    const int32_t percent = kind == GStatus_MessageKind::PrintingPages
-                                ? 0
-                                : PStatus_Percent(static_cast<uint64_t>(done),
-                                                  static_cast<uint64_t>(iCount) * static_cast<uint64_t>(jCount));
+    const int32_t percent =
+        PStatus_Percent(static_cast<uint64_t>(done), static_cast<uint64_t>(iCount) * static_cast<uint64_t>(jCount));
     return m_impl->Show(kind, Form::Pages, GLangm_Pack(j + 1, jCount, i + 1, iCount), percent);
 }

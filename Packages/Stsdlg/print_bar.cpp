@@ -17,11 +17,12 @@ CStatusBar* GetMainStatusBar()
 class PStatus_ProgressBar : public CWnd
 {
 public:
-    ~PStatus_ProgressBar() override { DestroyWindow(); }
+    ~PStatus_ProgressBar() override { Close(); }
 
     ErrorCode CreateIn(CStatusBar& bar)
     {
         constexpr int Gap = 6;
+        if (const CWnd* const focus = GetFocus()) m_focusBefore = focus->Guard();
         CString caption, label;
         GLOG_TRY(GLangm_LoadString(IDS_PRINT_BAR_CANCEL, caption));
         GLOG_TRY(GLangm_LoadString(IDS_PRINT_BAR_LABEL, label));
@@ -77,9 +78,16 @@ private:
     void OnCancel()
     {
         m_cancelled = true;
+        Close();
+    }
+    // A press on the button has taken the keyboard, which would go with it.
+    void Close()
+    {
+        if (m_focusBefore && GetFocus() == &m_cancel) m_focusBefore->SetFocus();
         DestroyWindow();
     }
 
+    CWndPtr m_focusBefore;
     CButton m_cancel;
     CStatic m_label;
     CRect m_gauge;

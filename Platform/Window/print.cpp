@@ -9,7 +9,10 @@
 #include <QPrinterInfo>
 
 #include <clocale>
+#include <future>
 #include <langinfo.h>
+#include <map>
+#include <thread>
 
 // ---- printers and their paper --------------------------------------------------------------------------------------
 
@@ -52,24 +55,22 @@ static std::vector<CPaper> GetUsualPapers()
     return papers;
 }
 
-std::vector<CPrinter> CPrinter::GetAll()
+static std::vector<CPrinter> ListPrinters()
 {
-    StartToolkit();
     std::vector<CPrinter> printers;
     for (const QPrinterInfo& info : QPrinterInfo::availablePrinters())
         printers.insert(info.isDefault() ? printers.begin() : printers.end(),
                         {info.printerName().toStdString(),
                          FromQt(info.description().isEmpty() ? info.printerName() : info.description()),
                          info.supportedColorModes().contains(QPrinter::Color)});
-    printers.push_back({{}, ModuleText(IDS_PRINTER_PDF_FILE, "PDF file")});
     return printers;
 }
 
-std::vector<CPaper> CPrinter::GetPapers() const
+// Empty when the printer does not tell.
+static std::vector<CPaper> ListPapers(const std::string& id)
 {
-    StartToolkit();
-    const QPrinterInfo info = IsFile() ? QPrinterInfo() : QPrinterInfo::printerInfo(QString::fromStdString(id));
-    if (info.isNull() || info.supportedPageSizes().isEmpty()) return GetUsualPapers();
+    const QPrinterInfo info = QPrinterInfo::printerInfo(QString::fromStdString(id));
+    if (info.isNull()) return {};
     std::vector<CPaper> papers;
     QPrinter printer(info);
     for (const QPageSize& size : info.supportedPageSizes()) {
@@ -80,6 +81,60 @@ std::vector<CPaper> CPrinter::GetPapers() const
                       ToPaper(size, layout.minimumMargins()));
     }
     return papers;
+}
+
+namespace {
+
+// What the printing system has said.
+struct CAnswers
+{
+    std::vector<CPrinter> printers;
+    std::map<std::string, std::vector<CPaper>> papers; // by printer
+};
+
+} // namespace
+
+// A server may take minutes to answer, so the question is asked in a thread of its own, where it changes a copy of the
+// answers. While an earlier one is still open nobody asks or waits again.
+static const CAnswers& AskPrintingSystem(std::function<void(CAnswers&)> question)
+{
+    constexpr std::chrono::seconds Patience{4};
+    static CAnswers last;
+    static std::future<CAnswers> open;
+    const auto await = [](std::chrono::seconds time) {
+        if (open.valid() && open.wait_for(time) == std::future_status::ready) last = open.get();
+    };
+    StartToolkit();
+    await({});
+    if (open.valid()) return last;
+    std::packaged_task<CAnswers()> task([question = std::move(question), answers = last]() mutable {
+        question(answers);
+        return answers;
+    });
+    open = task.get_future();
+    std::thread(std::move(task)).detach(); // nor does the end of the program wait for it
+    await(Patience);
+    return last;
+}
+
+std::vector<CPrinter> CPrinter::GetAll()
+{
+    std::vector<CPrinter> all =
+        AskPrintingSystem([](CAnswers& answers) { answers.printers = ListPrinters(); }).printers;
+    all.push_back({{}, ModuleText(IDS_PRINTER_PDF_FILE, "PDF file")});
+    std::vector<CPrinter> printers = all;
+    for (CPrinter& printer : printers)
+        if (!printer.IsFile() && std::ranges::count(all, printer.name, &CPrinter::name) > 1)
+            printer.name += " (" + FromQt(QString::fromStdString(printer.id)) + ")";
+    return printers;
+}
+
+std::vector<CPaper> CPrinter::GetPapers() const
+{
+    if (IsFile()) return GetUsualPapers();
+    const auto& known = AskPrintingSystem([id = id](CAnswers& answers) { answers.papers[id] = ListPapers(id); }).papers;
+    const auto found = known.find(id);
+    return found == known.end() || found->second.empty() ? GetUsualPapers() : found->second;
 }
 
 CPrintSetup& CPrintSetup::Current()
@@ -230,11 +285,14 @@ struct CPrintJob::Impl
         page.reset();
         if (painter.isActive()) painter.end();
     }
-    SystemError SendToPrinter(CString& problem);
+    QStringList GetArguments() const;
+    SystemError SendToPrinter(CString& problem, FunctionRef<bool()> goesOn);
 
     const CPrintSetup setup;
     const CString title;
     const int units;
+    int copies = 1;
+    bool collate = false;
     ReplacingFile target; // a PDF file's
     File spool;           // a printer's
     std::string spoolPath;
@@ -253,15 +311,41 @@ SystemError CPrintJob::Impl::OpenSpool()
     return error;
 }
 
-SystemError CPrintJob::Impl::SendToPrinter(CString& problem)
+QStringList CPrintJob::Impl::GetArguments() const
 {
+    constexpr int LongestName = 255; // bytes; a server drops a longer one, and one with a line end
+    QString name = ToQt(title).simplified().left(LongestName);
+    while (name.toUtf8().size() > LongestName)
+        name.chop(1);
+    QStringList arguments{"-d", QString::fromStdString(setup.printer.id), "-t", name};
+    arguments << "-o"
+              << "media=" + QString::fromStdString(setup.paper.id) << "-o"
+              << "print-scaling=none";
+    if (copies > 1)
+        arguments << "-n" << QString::number(copies) << "-o" << (collate ? "collate=true" : "collate=false");
+    return arguments;
+}
+
+// The printer may have taken the job while the user was asked whether to cancel. `lp` has then told its name.
+static void Withdraw(QProcess& lp, const std::string& printer)
+{
+    lp.kill();
+    lp.waitForFinished();
+    const QRegularExpression name(QRegularExpression::escape(QString::fromStdString(printer)) + "-\\d+");
+    if (const auto job = name.match(QString::fromLocal8Bit(lp.readAllStandardOutput())); job.hasMatch())
+        QProcess::startDetached("cancel", {job.captured()});
+}
+
+SystemError CPrintJob::Impl::SendToPrinter(CString& problem, FunctionRef<bool()> goesOn)
+{
+    constexpr int Patience = 120'000, Moment = 30; // milliseconds
     if (const SystemError error = spool.Close()) return error;
     QProcess lp;
     lp.setStandardInputFile(QFile::decodeName(spoolPath.c_str()));
-    lp.start("lp", {"-d", QString::fromStdString(setup.printer.id), "-t", ToQt(title), "-o",
-                    "media=" + QString::fromStdString(setup.paper.id), "-o", "print-scaling=none"});
-    constexpr int Patience = 120'000; // milliseconds
-    const bool ended = lp.waitForFinished(Patience);
+    lp.start("lp", GetArguments());
+    for (const QDeadlineTimer end(Patience); lp.state() != QProcess::NotRunning && !end.hasExpired();)
+        if (!lp.waitForFinished(Moment) && !goesOn()) return Withdraw(lp, setup.printer.id), ECANCELED;
+    const bool ended = lp.state() == QProcess::NotRunning && lp.error() != QProcess::FailedToStart;
     if (ended && lp.exitStatus() == QProcess::NormalExit && lp.exitCode() == 0) return 0;
     const QString words = QString::fromLocal8Bit(lp.readAllStandardError()).trimmed();
     problem = FromQt(words.isEmpty() ? "lp: " + lp.errorString() : words);
@@ -300,11 +384,17 @@ bool CPrintJob::HasFailed() const
     return m_impl->device.error != 0;
 }
 
-SystemError CPrintJob::Commit(CString& problem)
+void CPrintJob::SetCopies(int copies, bool collate)
+{
+    m_impl->copies = copies;
+    m_impl->collate = collate;
+}
+
+SystemError CPrintJob::Commit(CString& problem, FunctionRef<bool()> goesOn)
 {
     Impl& job = *m_impl;
     const bool hasPages = job.painter.isActive();
     job.EndPages();
     if (job.device.error || !hasPages) return job.device.error;
-    return job.setup.printer.IsFile() ? job.target.Commit() : job.SendToPrinter(problem);
+    return job.setup.printer.IsFile() ? job.target.Commit() : job.SendToPrinter(problem, goesOn);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Include/function.h"
 #include "Platform/Base/error.h"
 #include "Platform/Window/draw.h"
 
@@ -23,7 +24,8 @@ struct CPrinter
     CString name;
     bool hasColors = true;
 
-    // All there are: the desktop's own choice first, the PDF file last. The printing system may take seconds to answer.
+    // All there are, each with a name of its own: the desktop's choice first, the PDF file last. Where the printing
+    // system does not answer within some seconds, these two go by what it said last.
     static std::vector<CPrinter> GetAll();
     std::vector<CPaper> GetPapers() const; // never none; its default one first
     bool IsFile() const { return id.empty(); }
@@ -86,9 +88,11 @@ public:
     CPaperDC& NextPage();
     // Further pages would be in vain; Commit tells why.
     bool HasFailed() const;
+    // For a printer, which makes them of the pages: only it knows where a new sheet begins.
+    void SetCopies(int copies, bool collate);
     // Whatever went wrong since the beginning; where it was the printing system, `problem` has its own words. A job
-    // without pages goes nowhere.
-    [[nodiscard]] SystemError Commit(CString& problem);
+    // without pages goes nowhere. While a printer keeps it waiting it asks whether to go on: ECANCELED when not.
+    [[nodiscard]] SystemError Commit(CString& problem, FunctionRef<bool()> goesOn);
 
 private:
     struct Impl;

@@ -122,6 +122,20 @@ TEST_F(Printing, TheItemsOfADimension)
     EXPECT_EQ(std::ranges::count(print().at(0), '\n'), 3 + 2);
 }
 
+TEST_F(Printing, TheKeyboardComesBackFromTheCancelButton)
+{
+    const CWnd& grid = Open("population.qvt");
+    GStatus_PrintBar progress;
+    ASSERT_EQ(progress.Begin(false), 0u);
+    CWnd& control = Main().GetMessageBar()->Item(IDC_PRINT_BAR);
+    control.Item(IDC_PRINT_BAR_CANCEL).SetFocus(); // as the mouse does
+    Drive::ClickItem(control, IDC_PRINT_BAR_CANCEL);
+    EXPECT_EQ(progress.Report(GStatus_MessageKind::Working, 70), ERROR_CANCELLED);
+    EXPECT_EQ(progress.End(), 0u);
+    Drive::Settle();
+    EXPECT_EQ(CWnd::GetFocus(), &grid);
+}
+
 TEST_F(Printing, EscapeCancelsTheLayoutOnce)
 {
     constexpr auto Working = GStatus_MessageKind::Working;

@@ -97,6 +97,19 @@ TEST_F(Paper, APrinterGetsThePagesOrTellsWhyNot)
     EXPECT_TRUE(Holds(OutputOf("pdfinfo " + m_folder / "printed.pdf"), "842 x 595"));
     EXPECT_FALSE(FileExists(CString(m_folder.Read("spool")).TrimRight()));
 
+    // Only the printer knows where a sheet begins.
+    m_control = {.copies = 3, .collate = true};
+    EXPECT_EQ(Print(pages), 0u);
+    EXPECT_EQ(PagesOf(m_folder / "printed.pdf"), "12345");
+    EXPECT_TRUE(Holds(m_folder.Read("arguments"), "-n 3 -o collate=true"));
+
+    struct Impatient : GStatus_Bar
+    {
+        ErrorCode Tick(int32_t) override { return ERROR_CANCELLED; }
+    } impatient;
+    standIn("exec sleep 100");
+    EXPECT_EQ(GGpctrl_PrintPages(pages, m_control, CPrintSetup::Current(), "Test", {}, impatient), ERROR_CANCELLED);
+
     standIn("echo Out of toner >&2; exit 1");
     EXPECT_EQ(Print(pages), ERROR_FAILED);
     EXPECT_TRUE(TakeMessage().ends_with("Out of toner"));
@@ -125,6 +138,19 @@ TEST_F(Paper, TheDialogChecksPagesAndAsksForTheFile)
     NumberedPages pages;
     ASSERT_EQ(GGpctrl_Print(pages, m_control, "Test", m_folder / "people.qvt"), 0u);
     EXPECT_EQ(PagesOf(m_folder / "people.pdf"), "2323");
+}
+
+TEST_F(Paper, AFileWithoutATableGetsAPlainNameAndItsEnding)
+{
+    Drive::AnswerNext(IDOK);
+    Drive::AnswerNext([&](CDialog& dialog) {
+        EXPECT_EQ(dialog.Item(IDC_FILE_NAME).GetWindowText(), "Table - Size-Speed.pdf");
+        Retype(dialog, IDC_FILE_NAME, (m_folder / "Table 3.1").c_str());
+        Drive::ClickItem(dialog, IDOK);
+    });
+    NumberedPages pages;
+    ASSERT_EQ(GGpctrl_Print(pages, m_control, "Table: Size/Speed?"), 0u);
+    EXPECT_EQ(PagesOf(m_folder / "Table 3.1.pdf"), "12345");
 }
 
 TEST_F(Paper, AnotherPrinterStaysWithoutPrinting)

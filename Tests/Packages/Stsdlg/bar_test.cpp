@@ -61,7 +61,7 @@ TEST_F(Progress, AReportShowsItsTextAndItsShareOfTheJob)
     EXPECT_EQ(m_bar.Report2D(Kind::PrintingPageRange, 1, 4, false, 2, 5), 0u);
     EXPECT_EQ(Message(), "Printing copy 3 of 5, page 2 of 4");
     EXPECT_NEAR(Shown(), 35, 1);
-    EXPECT_EQ(m_bar.Report2D(Kind::PrintingPageRange, 1, 4, true, 2, 5), 0u);
+    EXPECT_EQ(m_bar.Report2D(Kind::PrintingPages, 1, 4, true, 2, 5), 0u);
     EXPECT_NEAR(Shown(), 45, 1);
     const int32_t imported[] = {12};
     EXPECT_EQ(m_bar.ReportValues(Kind::ImportingItems, imported, 0), 0u);
