@@ -287,6 +287,7 @@
 // Group
 #define IDS_TOTAL_CODE 7000
 #define IDS_TOTAL_TEXT 7001
+#define IDS_ITEM_IS_OPERAND 13100
 
 // Query
 #define IDS_RANGE_NOT_VALID 7230

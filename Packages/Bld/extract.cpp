@@ -6,11 +6,13 @@
 #include "Packages/Env/env.h"
 #include "Packages/Errmsg/errmsg.h"
 #include "Packages/Focalu/focalu.h"
+#include "Packages/Focalu/groups.h"
 #include "Packages/Langm/langm.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
 #include <bit>
+#include <set>
 
 // The cells of a statistic are numbered as those of the table, the slots of each dimension in bits of their own, but
 // without the bits of the series: its items choose among the statistics when the cells are written.
@@ -306,9 +308,39 @@ private:
         uint32_t mask = (1u << count) - 1;
         if (m_series >= 0) mask &= ~(1u << (count - 1 - m_series));
         GFocal_GroupPlan plan;
-        GLOG_TRY(GFocal_PrepareGroupPlan(m_table, mask, plan));
+        bool isFirstBuild = false; // an earlier one may have protected the totals
+        GLOG_TRY(GFocal_HasNoData(m_table, isFirstBuild));
+        GLOG_TRY(GFocal_PrepareGroupPlan(m_table, mask, plan, !isFirstBuild || !m_variables.AddUp()));
         if (m_series >= 0) plan.dimensions[m_series].positions = 1; // also of a time series
+        for (int32_t number = 0; number < count; ++number)
+            GLOG_TRY(KeepTotals(number, plan.dimensions[number].groups));
         return m_variables.ComputeGroups(plan);
+    }
+
+    // No total is a computed item, a protected group that lists one, or one with records of its own.
+    ErrorCode KeepTotals(int32_t number, std::vector<GFocal_GroupPlan::Group>& groups) const
+    {
+        std::set<int32_t> computed, counted;
+        for (const auto& [item, members] : groups) {
+            int32_t kind = GFOCAL_NO_GROUP;
+            GLOG_TRY(GFocal_GetItemKind(m_table, number, item, kind));
+            if (kind == GFOCAL_FORMULA ||
+                std::ranges::any_of(members, [&](int32_t member) { return computed.contains(member); }))
+                computed.insert(item);
+            else if (kind == GFOCAL_COLLECTION && HasRecords(m_dimensions[number], item))
+                counted.insert(item);
+        }
+        std::erase_if(groups,
+                      [&](const auto& group) { return computed.contains(group.item) || counted.contains(group.item); });
+        return 0;
+    }
+
+    bool HasRecords(const Dimension& dimension, uint32_t item) const
+    {
+        const uint32_t run = 1u << dimension.shift;
+        for (uint32_t first = item * run; first < m_variables.GetSpareCell(); first += run * dimension.slots)
+            if (m_variables.HasValues(first, run)) return true;
+        return false;
     }
 
     // ---- Writing ----
@@ -318,6 +350,9 @@ private:
         const PBld_NoCancel noCancel(m_reporter);
         GLOG_TRY(WriteCells(0, 0, 0, m_plain));
         GLOG_TRY(Flush());
+        if (!m_variables.AddUp()) GLOG_TRY(ProtectGroups());
+        if (const ErrorCode code = CalculateTheRest())
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_GROUPS_NOT_CALCULATED, code));
         for (const PBld_TableTexts& texts : m_texts) {
             if (texts.title) GLOG_TRY(PBld_SetTitle(m_table, texts.language, *texts.title));
             if (texts.notes) GLOG_TRY(GFocal_SetFileNotes(m_table, texts.language, *texts.notes));
@@ -325,6 +360,33 @@ private:
         (void)m_reporter.Report(GStatus_MessageKind::Finishing, 100);
         GFocal_Handle locked = m_table;
         return m_definition.output.readOnly ? GFocal_SetLocked(locked, true) : 0;
+    }
+
+    // Recalculating would put the sum of the members' means in place of the mean of all their records.
+    ErrorCode ProtectGroups() const
+    {
+        std::vector<int32_t> groups;
+        for (int32_t number = 0; number < std::ssize(m_dimensions); ++number) {
+            if (number == m_series) continue;
+            GLOG_TRY(GFocalu_ListDefinitions(m_table, number, GFOCAL_GROUP, groups));
+            GLOG_TRY(GFocalu_SetGroupKind(m_table, number, groups, GFOCAL_COLLECTION));
+        }
+        return 0;
+    }
+
+    // Counting knows no formulas and no groups in the series, and passes over missing members.
+    ErrorCode CalculateTheRest() const
+    {
+        bool isNeeded = false;
+        GLOG_TRY(GFocal_GetGroupMissingRule(m_table, isNeeded));
+        std::vector<int32_t> items;
+        for (int32_t number = 0; number < std::ssize(m_dimensions) && !isNeeded; ++number) {
+            GLOG_TRY(GFocalu_ListDefinitions(m_table, number, GFOCAL_FORMULA, items));
+            if (number == m_series && items.empty())
+                GLOG_TRY(GFocalu_ListDefinitions(m_table, number, GFOCAL_GROUP, items));
+            isNeeded = !items.empty();
+        }
+        return isNeeded ? GFocal_CalculateGroups(m_table) : 0;
     }
 
     // Those of all items from this dimension on, in the order of the table.

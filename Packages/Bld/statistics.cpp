@@ -43,6 +43,13 @@ ErrorCode GBld_CellVariables::AddFieldStatistics(const GBlddef_Definition& defin
     return 0;
 }
 
+bool GBld_CellVariables::AddUp() const
+{
+    return std::ranges::none_of(m_variables, [](const Variable& variable) {
+        return variable.statistic == Mean || variable.statistic == Minimum || variable.statistic == Maximum;
+    });
+}
+
 ErrorCode GBld_CellVariables::Allocate(uint64_t cellCount)
 {
     GLOG_TRY(PBld_CheckMemory((sizeof(double) + sizeof(uint8_t)) * m_variables.size() * cellCount));
@@ -107,6 +114,13 @@ void GBld_CellVariables::Accumulate(int32_t field, std::span<const uint32_t> cel
             break;
         }
     }
+}
+
+bool GBld_CellVariables::HasValues(uint32_t first, uint32_t count) const
+{
+    return std::ranges::any_of(m_variables, [&](const Variable& variable) {
+        return std::ranges::count(std::span(variable.missing).subspan(first, count), 0) != 0;
+    });
 }
 
 ErrorCode GBld_CellVariables::ComputeGroups(const GFocal_GroupPlan& plan)

@@ -39,6 +39,8 @@ public:
                                  std::optional<size_t>& place);
     const std::vector<int32_t>& GetFields() const { return m_fields; }
     const Variable& Get(size_t place) const { return m_variables[place]; }
+    // Whether the cell of a group is the sum of its members' in all of them.
+    bool AddUp() const;
 
     // ERROR_OUT_OF_MEMORY when the machine's memory is short.
     ErrorCode Allocate(uint64_t cellCount);
@@ -46,6 +48,8 @@ public:
     uint32_t GetSpareCell() const { return m_cellCount; }
     // A run of records, for every statistic of the field. NaN is a missing number.
     void Accumulate(int32_t field, std::span<const uint32_t> cells, const double* numbers, const double* weights);
+    // Whether a record has given something to one of these cells.
+    bool HasValues(uint32_t first, uint32_t count) const;
     ErrorCode ComputeGroups(const GFocal_GroupPlan& plan);
     // After the groups.
     void ComputeMeans();

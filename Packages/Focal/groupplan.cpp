@@ -11,11 +11,22 @@ namespace {
 class DefinitionOrder
 {
 public:
-    DefinitionOrder(const PFocal_Dimension& dimension, std::vector<int32_t>& order)
-        : m_dimension(dimension), m_order(order), m_states(static_cast<size_t>(dimension.Slots()), New)
+    DefinitionOrder(const PFocal_Dimension& dimension, std::vector<int32_t>& order, bool withCollections)
+        : m_dimension(dimension),
+          m_order(order),
+          m_withCollections(withCollections),
+          m_states(static_cast<size_t>(dimension.Slots()), New)
     {
     }
 
+    ErrorCode TakeAll()
+    {
+        for (const auto& [item, group] : m_dimension.groups)
+            GLOG_TRY(Take(item));
+        return 0;
+    }
+
+private:
     ErrorCode Take(int32_t first)
     {
         GLOG_TRY(Open(first));
@@ -32,7 +43,6 @@ public:
         return 0;
     }
 
-private:
     enum : uint8_t
     {
         New,
@@ -52,7 +62,8 @@ private:
     {
         const auto group = m_dimension.groups.find(item);
         if (group == m_dimension.groups.end() || !m_dimension.HasItem(item) || State(item) == Done) return 0;
-        if (group->second.kind != GFOCAL_GROUP && group->second.kind != GFOCAL_FORMULA) return 0;
+        const bool isCalculated = group->second.kind == GFOCAL_GROUP || group->second.kind == GFOCAL_FORMULA;
+        if (!isCalculated && !m_withCollections) return 0;
         if (State(item) == Opened) return GLOG_FAIL(ERROR_CIRCULAR_GROUP);
         State(item) = Opened;
         m_open.push_back({item, &group->second.members});
@@ -61,6 +72,7 @@ private:
 
     const PFocal_Dimension& m_dimension;
     std::vector<int32_t>& m_order;
+    const bool m_withCollections;
     std::vector<uint8_t> m_states;
     std::vector<Step> m_open;
 };
@@ -110,13 +122,11 @@ void ForEachGroup(const GFocal_GroupPlan& plan, size_t d, Visit&& visit)
 
 ErrorCode PFocal_OrderDefinitions(const PFocal_Dimension& dimension, std::vector<int32_t>& order)
 {
-    DefinitionOrder all(dimension, order);
-    for (const auto& [item, group] : dimension.groups)
-        GLOG_TRY(all.Take(item));
-    return 0;
+    return DefinitionOrder(dimension, order, false).TakeAll();
 }
 
-ErrorCode GFocal_PrepareGroupPlan(GFocal_Handle handle, uint32_t dimensionMask, GFocal_GroupPlan& plan)
+ErrorCode GFocal_PrepareGroupPlan(GFocal_Handle handle, uint32_t dimensionMask, GFocal_GroupPlan& plan,
+                                  bool withCollections)
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         plan.dimensions.assign(table.dimensions.size(), {});
@@ -129,7 +139,7 @@ ErrorCode GFocal_PrepareGroupPlan(GFocal_Handle handle, uint32_t dimensionMask, 
             if (!isChosen || isTimeSeries) continue;
             GLOG_TRY(PFocal_CheckGroups(table, number));
             std::vector<int32_t> order;
-            GLOG_TRY(PFocal_OrderDefinitions(dimension, order));
+            GLOG_TRY(DefinitionOrder(dimension, order, withCollections).TakeAll());
             for (const int32_t item : order)
                 planned.groups.push_back({item, dimension.groups.at(item).members});
         }

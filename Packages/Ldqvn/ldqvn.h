@@ -27,8 +27,8 @@ struct GLdqvn_Source
     std::vector<uint8_t> decimals{};   // one for each of `items`, or none at all
     std::vector<int32_t> fields{};     // their numbers; the codes are written first, whether listed or not
 };
-// Groups lose the members that are not written; a computed item that needs one of those is written as a plain item.
-// After a failure the old file is as it was.
+// Groups lose the members that are not written, but those of a subtotal take its place; a computed item that lacks an
+// operand is written as a plain item. After a failure the old file is as it was.
 ErrorCode GLdqvn_WriteFile(const std::string& path, const GLdqvn_Source& source);
 
 // ---- Single facts, without a table ----

@@ -1,5 +1,6 @@
 #include "Packages/Ldqvn/ldqvn_p.h"
 
+#include "Packages/Focalu/groups.h"
 #include "Packages/Linef/write.h"
 #include "Packages/Log/log.h"
 
@@ -210,16 +211,12 @@ ErrorCode Writer::WriteItems()
 
 ErrorCode Writer::WriteGroup(int32_t item)
 {
-    bool has = false;
-    int32_t kind = GFOCAL_NO_GROUP;
-    int32_t count = 0;
-    GLOG_TRY(GFocal_GetGroupInfo(m_table, m_dimension, item, has, kind, count));
-    if (!has || count == 0) return 0;
+    const auto isWritten = [&](int32_t member) { return m_codes.contains(member); };
+    GFocalu_Definition left;
+    GLOG_TRY(GFocalu_CutDefinition(m_table, m_dimension, item, isWritten, GFocalu_Calculated::Anew, left));
+    const auto& [kind, members] = left;
+    if (members.empty()) return 0;
     if (std::ranges::count(PLDQVN_KINDS, kind, &PLdqvn_Word::value) == 0) return GLOG_FAIL(ERROR_FAILED);
-    std::vector<int32_t> members;
-    GLOG_TRY(GFocal_GetGroupMembers(m_table, m_dimension, item, members));
-    const size_t leftOut = std::erase_if(members, [&](int32_t member) { return !m_codes.contains(member); });
-    if (members.empty() || (kind == GFOCAL_FORMULA && leftOut > 0)) return 0;
 
     CString line = GLinef_Quote(m_codes[item], "=+") + '=' + WordOf(PLDQVN_KINDS, kind);
     if (kind == GFOCAL_FORMULA) {

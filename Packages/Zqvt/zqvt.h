@@ -7,7 +7,8 @@
 
 // What the view shows: its rows and columns, and the layers that the cell-data filter keeps, each with the selected or
 // else the shown items in their order. Fields, groups, maps, notes and footnotes come along; a time series is stored
-// as it is shown. Groups lose the members that stay behind, and a computed item that needs one becomes a plain item.
+// as it is shown. Groups and computed items whose figures could not be calculated again from what the new table
+// holds become protected groups.
 //
 // Nothing is made for a filter without any option. The options are not read.
 class GZqvt_Translator : public GTrans_Translator
@@ -21,9 +22,14 @@ public:
                            std::ostream& stream, GStatus_Reporter* reporter) override;
 };
 
+enum class GZqvt_Definitions
+{
+    Cut,  // to the shown items
+    Whole // the hidden items that they are made of come along; not for a time series
+};
 // One dimension with its shown items as a data table (.qvd).
 ErrorCode GZqvt_WriteDimension(const GZview_View& view, int32_t dimension, const std::string& path,
-                               GStatus_Reporter* reporter);
+                               GStatus_Reporter* reporter, GZqvt_Definitions definitions = GZqvt_Definitions::Cut);
 
 struct GZqvt_Distribution
 {
@@ -32,7 +38,7 @@ struct GZqvt_Distribution
     bool keepValues = true;
 };
 // The view with one dimension more, innermost among the columns: each value, and its share in percent. A share is
-// missing where its value is, or where the total is 0. Groups of the other dimensions, and computed items, keep their
-// cells and their members but are not calculated again. ERROR_FAILED, with a message, when nothing but groups is shown.
+// missing where its value is, or where the total is 0. Groups of the other dimensions, and computed items, become
+// protected groups. ERROR_FAILED, with a message, when nothing but groups is shown.
 ErrorCode GZqvt_WriteDistribution(const GZview_View& view, const GZqvt_Distribution& distribution,
                                   const std::string& path, GStatus_Reporter* reporter);

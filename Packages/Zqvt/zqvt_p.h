@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Packages/Focalu/groups.h"
 #include "Packages/Zqvt/zqvt.h"
 #include "Packages/Zview/zview.h"
 #include "Platform/Base/file.h"
@@ -28,23 +29,15 @@ private:
 
 // ---- dimension.cpp ----
 
-// Which groups and computed items are still calculated in the new table. The others only list their members.
-enum class PZqvt_Calculated
-{
-    All,
-    Totals,
-    None
-};
-
 // What is taken of a dimension of the view.
 struct PZqvt_Dimension
 {
     int32_t source = 0;
     int32_t target = -1;        // -1: it stays behind, and the cells are those of its one item
     std::vector<int32_t> items; // the view's numbers
-    bool keepsGroups = true;
-    PZqvt_Calculated calculated = PZqvt_Calculated::All;
+    GFocalu_Calculated calculated = GFocalu_Calculated::All;
 };
+using PZqvt_Dimensions = std::vector<PZqvt_Dimension>; // one for each of the view
 
 enum class PZqvt_Items
 {
@@ -58,9 +51,12 @@ std::vector<int32_t> PZqvt_ListItems(const GZview_View& view, int32_t dimension,
 ErrorCode PZqvt_FillDimension(const GZview_View& view, const PZqvt_Dimension& dimension, GFocal_Handle table,
                               GStatus_Reporter* reporter);
 
-// ---- table.cpp ----
+// ---- calculation.cpp ----
 
-using PZqvt_Dimensions = std::vector<PZqvt_Dimension>; // one for each of the view
+// Lowers `calculated` where recalculating would change the figures that the view shows.
+ErrorCode PZqvt_LimitCalculation(const GZview_View& view, PZqvt_Dimensions& dimensions);
+
+// ---- table.cpp ----
 
 // All but the cells. Without a list of languages the table gets those of the view's.
 ErrorCode PZqvt_WriteStructure(const GZview_View& view, const PZqvt_Dimensions& dimensions,
@@ -74,11 +70,10 @@ struct PZqvt_Cells
     std::vector<uint8_t> codes;
     GFocal_CellFootnotes footnotes;
 };
-// Reads all combinations of the items, the last dimension of `order` fastest, in pieces of whole multiples of `run`
-// cells. A table without data has none.
-ErrorCode PZqvt_ForEachPiece(const GZview_View& view, const PZqvt_Dimensions& dimensions,
-                             std::span<const int32_t> order, size_t run, GStatus_Reporter* reporter,
-                             FunctionRef<ErrorCode(PZqvt_Cells& cells)> visit);
+// Reads all combinations of the items in pieces, the last dimension fastest. A table without data has none.
+ErrorCode PZqvt_ForEachPiece(const GZview_View& view, const GTscalc_Settings& settings,
+                             const PZqvt_Dimensions& dimensions, GStatus_Reporter* reporter,
+                             FunctionRef<ErrorCode(const PZqvt_Cells& cells)> visit);
 // A table that keeps no missing values begins to with the first.
 ErrorCode PZqvt_WriteCells(GFocal_Handle table, GFocal_PositionLists places, const PZqvt_Cells& cells,
                            bool withFootnotes);

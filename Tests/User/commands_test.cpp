@@ -166,6 +166,29 @@ TEST_F(Commands, ItemsAreInsertedAndDeleted)
     EXPECT_EQ(Shown(YEAR, 2), "1850 1870") << "with one selected item the current one goes";
 }
 
+TEST_F(Commands, DeletingLeavesTotalsAndFormulasWhole)
+{
+    const double all = Value(AGE, "T");
+    std::vector<int32_t> members;
+    GFocal_GetGroupMembers(Model().GetTable(), AGE, 1, members);
+    GFocal_SetGroup(Model().GetTable(), AGE, 1, GFOCAL_COLLECTION, members);
+    Select(AGE, {"C", "E"}); // a protected subtotal and an aggregated one
+    Drive::AnswerNext(IDOK);
+    Choose(ID_DELETE_ITEMS);
+    Drive::AnswerNext(IDOK);
+    Choose(ID_RECALCULATE);
+    EXPECT_EQ(Shown(AGE, 3), "T 0 5");
+    EXPECT_EQ(Value(AGE, "T"), all);
+
+    GFocal_SetFormula(Model().GetTable(), AGE, 0, "[5] * 2");
+    Select(AGE, {"0", "5"});
+    Drive::AnswerNext(IDOK);
+    Choose(ID_DELETE_ITEMS);
+    EXPECT_TRUE(Said("\x93"
+                     "5\x94 is needed by the computed item \x93T\x94 = [5] * 2"));
+    EXPECT_EQ(Shown(AGE, 3), "T 0 5");
+}
+
 TEST_F(Commands, GroupsAndFormulasAreDefinedAndCalculated)
 {
     Select(AGE, {"0", "5"});

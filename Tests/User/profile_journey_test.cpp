@@ -107,3 +107,20 @@ TEST_F(ProfileJourney, AGroupTravelsWithItsProfileAndGoesWithIt)
     EXPECT_FALSE(std::filesystem::exists(Path("Youngxold.qvd")));
     EXPECT_FALSE(IsPossible(ID_APPLY_PROFILE));
 }
+
+TEST_F(ProfileJourney, AGroupTravelsWithItsHiddenMembers)
+{
+    const auto definition = [&](int32_t group) {
+        Items members;
+        GFocal_GetGroupMembers(Model().GetTable(), AGE, group, members);
+        GFocal_GetItemKind(Model().GetTable(), AGE, group, members.emplace_back());
+        return members;
+    };
+    const Items all = definition(0), children = definition(1);
+    Save({0, 2, 3}, "Small", true);
+    ASSERT_EQ(GFocal_DeleteGroup(Model().GetTable(), AGE, 1), 0u);
+    Apply({0}, {IDC_PROFILE_APPLY_GROUPS, IDC_PROFILE_SHOW}, {IDC_ANSWER_YES_TO_ALL, IDC_ANSWER_YES_TO_ALL, IDNO});
+    EXPECT_EQ(UsedCodes(), "T 0 5 ");
+    EXPECT_EQ(definition(0), all);
+    EXPECT_EQ(definition(1), children);
+}

@@ -108,7 +108,7 @@ TEST_F(SavingAs, ADistributionMovesToWhereItIsSaved)
 TEST_F(SavingAs, TheQuestionAtClosingSavesWhatTheProgramMade)
 {
     GTableView& grid = Open("population.qvt");
-    ASSERT_EQ(SaveAsProductTable(*grid.GetModel(), 1, Path("ages.qvd")), 0u);
+    ASSERT_EQ(SaveAsProductTable(*grid.GetModel(), 1, Path("ages.qvd"), GZqvt_Definitions::Cut), 0u);
     const std::tuple<const char*, int, const char*> cases[] = {{"population.qvt", 1, "kept.qvt"},
                                                                {"ages.qvd", 3, "kept.qvn"}};
     for (const auto& [name, types, saved] : cases) {

@@ -1,4 +1,5 @@
 #include "Packages/Focalu/focalu.h"
+#include "Packages/Focalu/groups.h"
 #include "Packages/Groupd/groupd.h"
 #include "Packages/Insdlg/insdlg.h"
 #include "Packages/Langm/langm.h"
@@ -112,6 +113,14 @@ ErrorCode DeleteItems(GTabrixView& view)
     GLOG_TRY(RefuseConvertedPeriods(model, dimension, IDS_CONVERTED_NOT_DELETED));
 
     const int64_t selected = std::ssize(items.aSelection);
+    std::vector<int32_t> going{items.GetCurrentItem()};
+    if (selected > 1) {
+        going.clear();
+        for (const GZview_PositionIndex position : items.aSelection)
+            going.push_back(items.GetItemAt(position));
+    }
+    GLOG_TRY(GFocalu_CheckDeletion(model.GetTable(), dimension, going));
+
     int64_t cells = 0;
     GLOG_TRY(CountCellsOfItems(model, dimension, std::max<int64_t>(selected, 1), cells));
     Shell::Answer answer = Shell::Answer::Cancel;

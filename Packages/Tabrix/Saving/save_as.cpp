@@ -243,7 +243,7 @@ ErrorCode SaveTableAs(GTabrixView& window, int32_t dimension, SaveReason reason)
     GFnutil_FileType type = offered.front();
     std::string path;
     GLOG_TRY(AskForFile(window, offered, type, path));
-    if (type == GFnutil_DataTable) return SaveAsProductTable(view, dimension, path);
+    if (type == GFnutil_DataTable) return SaveAsProductTable(view, dimension, path, GZqvt_Definitions::Cut);
     const CWaitCursor wait;
     return type == GFnutil_Csv ? GZcsv_WriteItems(view, dimension, path) : WriteDefinition(view, dimension, path);
 }
@@ -265,14 +265,16 @@ ErrorCode SaveAs(GTabrixView& window)
 
 // ---- Without asking ------------------------------------------------------------------------------------------------
 
-ErrorCode SaveAsProductTable(const GZview_View& view, int32_t dimension, const std::string& path)
+ErrorCode SaveAsProductTable(const GZview_View& view, int32_t dimension, const std::string& path,
+                             GZqvt_Definitions definitions)
 {
     bool isOpen = false;
     GLOG_TRY(IsOpenHere(path, isOpen));
     if (isOpen)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FILE_IS_OPEN_HERE, ERROR_PERMISSION_DENIED, Path::Shown(path)));
-    return WithProgress(
-        [&](GStatus_Reporter& progress) { return GZqvt_WriteDimension(view, dimension, path, &progress); });
+    return WithProgress([&](GStatus_Reporter& progress) {
+        return GZqvt_WriteDimension(view, dimension, path, &progress, definitions);
+    });
 }
 
 ErrorCode ExportViewForTool(const GZview_View& view, std::string& path, ToolExport mode)

@@ -2,6 +2,7 @@
 
 #include "Packages/Fnutil/fnutil.h"
 #include "Packages/Tabrix/Table/base_view.h"
+#include "Packages/Zqvt/zqvt.h"
 
 // Saving what a window shows, in the types of files that the exporters write. Whatever asks the user answers 2 when
 // the user has cancelled. A table that is open in the program is never replaced.
@@ -30,7 +31,8 @@ ErrorCode SaveExtract(GTabrixView& window);
 ErrorCode SaveBuildJob(GTabrixDoc& document, const std::string& path);
 
 // A dimension as a data table. ERROR_PERMISSION_DENIED, with a message, when a table is open under the path.
-ErrorCode SaveAsProductTable(const GZview_View& view, int32_t dimension, const std::string& path);
+ErrorCode SaveAsProductTable(const GZview_View& view, int32_t dimension, const std::string& path,
+                             GZqvt_Definitions definitions);
 
 enum class ToolExport
 {

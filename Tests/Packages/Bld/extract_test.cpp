@@ -99,6 +99,41 @@ TEST_F(ExtractBuild, EveryStatisticAlsoOfGroups)
     EXPECT_EQ(row("All", "a"), "50 16.67 10 20 2 3 2 3 - ");
 }
 
+TEST_F(ExtractBuild, RecalculatingChangesNothingInWhatWasBuilt)
+{
+    const auto define = [&](bool withMean) {
+        NewTable();
+        Dimension("Sex", Add, {"M", "F", "X", "All", "Men"});
+        Must(GFocal_SetGroup(table, 0, 3, GFOCAL_GROUP, std::vector{0, 1, 2}));
+        Must(GFocal_SetFormula(table, 0, 4, "M / All"));
+        Dimension("Town", Add, {"a", "b", "Both"});
+        Must(GFocal_SetGroup(table, 1, 2, GFOCAL_GROUP, std::vector{0, 1}));
+        if (withMean) Dimension("Units", Add, {"Mean"});
+    };
+    const auto build = [&] {
+        Must(Build());
+        const Cells built = Result();
+        Must(GFocal_CalculateGroups(table));
+        EXPECT_EQ(Result(), built);
+        return built;
+    };
+    define(false);
+    EXPECT_EQ(build()["Men|Both"], 0.5);
+    Must(GFocal_SetGroupMissingRule(table, true));
+    EXPECT_FALSE(build().contains("All|a"));
+
+    Must(definition->AddUserField({"Mean", GDT_RAW, "", GJDATE_ANY_FORMAT, 2, "Pay"}));
+    Series("Units", {{"Mean", "Mean", 0}});
+    define(true);
+    Cells means = build();
+    EXPECT_EQ(means["All|Both|Mean"], 17.5);
+    EXPECT_EQ(means["Men|a|Mean"], 10 / 15.0);
+    EXPECT_EQ(build(), means) << "though its totals are protected now";
+
+    Must(GFocal_SetGroup(table, 1, 0, GFOCAL_COLLECTION, std::vector{1}, false));
+    EXPECT_EQ(build()["M|a|Mean"], 10) << "from its own records";
+}
+
 TEST_F(ExtractBuild, TheTableTellsWhereItCameFromAndIsLocked)
 {
     Dimension("Sex", Add, {"M", "F", "X"});

@@ -95,6 +95,10 @@ TEST_F(DefinitionFiles, WhatIsNotWrittenIsNotReferredTo)
     EXPECT_NE(text.find("[Groups]\n\"T=1\"=Aggregated,\"65+\"\n\n[Notes]"), text.npos) << text;
     StartAnew();
     EXPECT_EQ(Read(text), 0u); // without the French labels
+
+    StartAnew();
+    Must(Read("[Series]\nA\nB\nC\nS\nT\n[Groups]\nS=Aggregated,A,B\nT=Aggregated,S,C"));
+    EXPECT_TRUE(Written({.table = table, .items = {0, 1, 2, 4}}).ends_with("T=Aggregated,A,B,C\n"));
 }
 
 TEST_F(DefinitionFiles, LongGroupsGoOnInTheNextLine)

@@ -185,6 +185,150 @@ TEST_F(TableFileTest, StoresATimeSeriesAsItIsShown)
     EXPECT_EQ(Text(copy), Text(shown));
 }
 
+// Two dimensions with totals and formulas, over two years of months.
+class TotalsInCopies : public TableFileTest
+{
+protected:
+    enum : int32_t
+    {
+        A,
+        B,
+        C,
+        Sub,
+        All,
+        Rate,
+        Twice
+    };
+
+    void SetUp() override
+    {
+        Create({7, 7, 0});
+        Must(GFocal_SetMissingValueMode(table, true, false));
+        Must(GFocal_SetDimensionType(table, 2, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY));
+        int32_t first = 0, month = 0;
+        Must(GJdate_ToDayNumber(first, 2000, 1, 1));
+        for (int32_t count = 0; count < 24; ++count)
+            Must(GFocal_AddTimePeriod(table, 2, count == 0 ? first : GFOCAL_PERIOD_AFTER_LAST, month));
+        for (int32_t cell = 0; cell < 9 * 24; ++cell)
+            Must(GFocal_PutCell(table, std::array{cell % 3, cell / 3 % 3, cell / 9}, 1 + cell * cell % 101, 0,
+                                GFOCAL_REPLACE));
+        Must(GFocal_FlushCells(table));
+        for (const int32_t dimension : {0, 1}) {
+            Must(GFocal_SetGroup(table, dimension, Sub, GFOCAL_GROUP, std::array{+A, +B}));
+            Must(GFocal_SetGroup(table, dimension, All, GFOCAL_GROUP, std::array{+Sub, +C}));
+            Must(GFocal_SetFormula(table, dimension, Rate, "I0 / I4"));
+            Must(GFocal_SetFormula(table, dimension, Twice, "I5 + I2"));
+        }
+        Recalculate();
+    }
+    void Recalculate()
+    {
+        Must(GFocal_CalculateGroups(table));
+        Arrange({1, 2}, {0});
+        Must(shown.SetDecimals(0, 5, false));
+    }
+    void Show(const std::vector<int32_t>& first, const std::vector<int32_t>& second)
+    {
+        Must(shown.ShowOnlyItems(0, first));
+        Must(shown.ShowOnlyItems(1, second));
+    }
+    // Of the copy's items: plain, group, formula or kept as it is.
+    std::string Kinds()
+    {
+        const std::string before = Text(copy);
+        Must(GFocal_CalculateGroups(made));
+        EXPECT_EQ(Text(copy), before);
+        std::string kinds;
+        for (const int32_t dimension : {0, 1}) {
+            int32_t last = 0;
+            EXPECT_EQ(GFocal_GetTopLevelGroups(made, dimension, last), 0u) << "or no further group could be defined";
+            for (int32_t item = 0; item < copy.GetLayout().Dimension(dimension).GetPositionCount(); ++item)
+                kinds += ".gf    k"[KindOf(dimension, item)];
+            if (dimension == 0) kinds += ' ';
+        }
+        return kinds;
+    }
+    const std::vector<int32_t> totals{A, B, C, Sub, All}, everything{A, B, C, Sub, All, Rate, Twice};
+};
+
+TEST_F(TotalsInCopies, AreProtectedWhereItemsAreLacking)
+{
+    const std::tuple<std::vector<int32_t>, std::vector<int32_t>, const char*> cases[] = {
+        {everything, everything, "...ggff ...ggff"},
+        {{A, B, C, All, Rate}, totals, "...gf ...gg"},
+        {{A, C, All}, everything, "..k ...ggff"},
+        {{A, B, Sub, Rate}, totals, "..gk ...kk"},       // whose rates must not be added up
+        {{A, B, Sub, Rate}, everything, "..kk ...kkkk"}, // nor those of the other dimension, then
+        {{A, B, All, Rate, Twice}, {A, B}, "..kfk .."},  // the rate counts A twice, and is no member
+    };
+    for (const auto& [first, second, kinds] : cases) {
+        Show(first, second);
+        Save();
+        EXPECT_EQ(Kinds(), kinds);
+    }
+
+    Must(GFocal_SetGroup(table, 0, Sub, GFOCAL_COLLECTION, std::array{+A, +B}));
+    Show({A, B, All}, totals);
+    Save();
+    EXPECT_EQ(Kinds(), "..k ...gg") << "and no part of a distribution";
+
+    for (const auto& [second, kinds] : {std::pair(totals, "...kgkk ...kk"), {everything, "...kkkk ...kkkk"}}) {
+        Show(everything, second);
+        CloseCopy();
+        Must(GZqvt_WriteDistribution(shown, {0, "Share"}, out / "shares.qvt", nullptr));
+        OpenCopy(out / "shares.qvt");
+        EXPECT_EQ(Kinds(), kinds);
+    }
+}
+
+TEST_F(TotalsInCopies, AreProtectedWhereFiguresDoNotAddUp)
+{
+    using enum GTscalc_CalcType_ID;
+    for (const bool withGap : {false, true}) {
+        Must(GFocal_PutCell(table, std::array{+A, +B, 0}, 0, withGap, GFOCAL_REPLACE));
+        Must(GFocal_FlushCells(table));
+        Must(GFocal_SetGroupMissingRule(table, withGap)); // which the copy must follow
+        Recalculate();
+        Show(totals, totals);
+        Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
+        for (const auto& [type, addsUp] :
+             {std::pair(Sum, true), {Maximum, false}, {Average, !withGap}, {First, !withGap}}) {
+            Must(shown.SetTimeSeriesCalcType(type));
+            Save();
+            EXPECT_EQ(Kinds(), addsUp ? "...gg ...gg" : "...kk ...kk");
+        }
+    }
+    Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::PercentChange));
+    Save();
+    EXPECT_EQ(Kinds(), "...kk ...kk");
+
+    Arrange({2}, {0}, {1});
+    Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::Convert));
+    Must(shown.SetTimeSeriesCalcType(Sum));
+    Must(shown.SetCurrentPosition(1, Position(Rate)));
+    Save([](Cells& cells) { Must(cells.SetSelection({1}, false)); });
+    EXPECT_EQ(Kinds(), "...kkkk .");
+}
+
+TEST_F(TableFileTest, DistributionOverTheRowsOfALargeTable)
+{
+    constexpr int32_t Rows = 150, Columns = 130; // more cells than are read at a time
+    Create({Rows, Columns});
+    for (int32_t cell = 0; cell < Rows * Columns; ++cell)
+        Must(GFocal_PutCell(table, std::array{cell / Columns, cell % Columns}, 1 + cell, 0, GFOCAL_REPLACE));
+    Must(GFocal_FlushCells(table));
+    Arrange({1}, {0});
+    Must(GZqvt_WriteDistribution(shown, {0, "Share", false}, out / "shares.qvt", &reporter));
+    OpenCopy(out / "shares.qvt");
+    for (const auto& [row, column] : {std::pair(0, 0), {70, 129}, {149, 3}}) {
+        double share = 0;
+        uint8_t missing = 0;
+        Must(GFocal_GetCellValue(made, {}, std::array{row, column, 0}, share, missing));
+        const double total = Rows * (1 + column + Columns * (Rows - 1) / 2.0);
+        EXPECT_DOUBLE_EQ(share, 100 * (1 + row * Columns + column) / total);
+    }
+}
+
 TEST_F(TableFileTest, OfOneDimensionHasItsShownItems)
 {
     CreateSample();

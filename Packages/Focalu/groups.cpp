@@ -1,0 +1,117 @@
+#include "Packages/Focalu/groups.h"
+
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+static ErrorCode ReadDefinition(GFocal_Handle table, int32_t dimension, int32_t item, GFocalu_Definition& definition)
+{
+    definition.members.clear();
+    GLOG_TRY(GFocal_GetItemKind(table, dimension, item, definition.kind));
+    return definition.kind == GFOCAL_NO_GROUP ? 0 : GFocal_GetGroupMembers(table, dimension, item, definition.members);
+}
+
+ErrorCode GFocalu_ListDefinitions(GFocal_Handle table, int32_t dimension, int32_t kind, std::vector<int32_t>& items)
+{
+    items.clear();
+    return GFocal_ForEachItem(table, dimension, [&](int32_t item, bool&) -> ErrorCode {
+        int32_t own = GFOCAL_NO_GROUP;
+        GLOG_TRY(GFocal_GetItemKind(table, dimension, item, own));
+        if (own == kind) items.push_back(item);
+        return 0;
+    });
+}
+
+ErrorCode GFocalu_SetGroupKind(GFocal_Handle table, int32_t dimension, std::span<const int32_t> groups, int32_t kind)
+{
+    std::vector<int32_t> members;
+    for (const int32_t group : groups) {
+        GLOG_TRY(GFocal_GetGroupMembers(table, dimension, group, members));
+        GLOG_TRY(GFocal_SetGroup(table, dimension, group, kind, members, false));
+    }
+    return 0;
+}
+
+ErrorCode GFocalu_AddReachedItems(GFocal_Handle table, int32_t dimension, std::vector<int32_t>& items)
+{
+    std::unordered_set<int32_t> listed(items.begin(), items.end());
+    GFocalu_Definition definition;
+    for (size_t i = 0; i < items.size(); ++i) {
+        GLOG_TRY(ReadDefinition(table, dimension, items[i], definition));
+        for (const int32_t member : definition.members)
+            if (listed.insert(member).second) items.push_back(member);
+    }
+    return 0;
+}
+
+ErrorCode GFocalu_CheckDeletion(GFocal_Handle table, int32_t dimension, std::span<const int32_t> items)
+{
+    const std::unordered_set<int32_t> going(items.begin(), items.end());
+    std::vector<int32_t> computed, operands;
+    GLOG_TRY(GFocalu_ListDefinitions(table, dimension, GFOCAL_FORMULA, computed));
+    for (const int32_t item : computed) {
+        if (going.contains(item)) continue;
+        GLOG_TRY(GFocal_GetGroupMembers(table, dimension, item, operands));
+        const auto needed = std::ranges::find_if(operands, [&](int32_t operand) { return going.contains(operand); });
+        if (needed == operands.end()) continue;
+        GLang_ID language = GLANG_NEUTRAL;
+        CString operand, code, formula;
+        GLOG_TRY(GFocalu_GetFirstLanguage(table, language));
+        GLOG_TRY(GFocal_GetItemCode(table, dimension, language, *needed, operand));
+        GLOG_TRY(GFocal_GetItemCode(table, dimension, language, item, code));
+        GLOG_TRY(GFocal_GetFormula(table, dimension, item, formula));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_ITEM_IS_OPERAND, ERROR_NEEDED_BY_FORMULA, operand, code, formula));
+    }
+    return 0;
+}
+
+// The members that are taken, with those of the others in their place; `addsUp` tells whether they make the same total.
+// Computed items are no part of a total, but lead to their operands where `throughFormulas` says so.
+static ErrorCode FindTakenMembers(GFocal_Handle table, int32_t dimension, std::span<const int32_t> members,
+                                  FunctionRef<bool(int32_t item)> isTaken, bool throughFormulas,
+                                  std::vector<int32_t>& taken, bool& addsUp)
+{
+    std::vector<int32_t> open(members.rbegin(), members.rend());
+    std::unordered_set<int32_t> seen;
+    GFocalu_Definition inner;
+    addsUp = true;
+    while (!open.empty()) {
+        const int32_t member = open.back();
+        open.pop_back();
+        if (!seen.insert(member).second) continue;
+        GLOG_TRY(ReadDefinition(table, dimension, member, inner));
+        const bool isFormula = inner.kind == GFOCAL_FORMULA;
+        if (isTaken(member) && !(isFormula && throughFormulas)) {
+            taken.push_back(member);
+            continue;
+        }
+        addsUp = addsUp && inner.kind == GFOCAL_GROUP;
+        if (!isFormula || throughFormulas) open.insert(open.end(), inner.members.rbegin(), inner.members.rend());
+    }
+    return 0;
+}
+
+ErrorCode GFocalu_CutDefinition(GFocal_Handle table, int32_t dimension, int32_t item,
+                                FunctionRef<bool(int32_t item)> isTaken, GFocalu_Calculated calculated,
+                                GFocalu_Definition& left)
+{
+    GLOG_TRY(ReadDefinition(table, dimension, item, left));
+    const bool isFormula = left.kind == GFOCAL_FORMULA;
+    const bool isAnew = calculated == GFocalu_Calculated::Anew;
+    if (isFormula && (isAnew || calculated == GFocalu_Calculated::All) && std::ranges::all_of(left.members, isTaken))
+        return 0;
+    if (isFormula && isAnew) left.members.clear();
+
+    bool addsUp = false;
+    const std::vector<int32_t> members = std::exchange(left.members, {});
+    GLOG_TRY(FindTakenMembers(table, dimension, members, isTaken, isFormula, left.members, addsUp));
+    if (left.members.empty())
+        left.kind = GFOCAL_NO_GROUP;
+    else if (isFormula || (!addsUp && !isAnew) || calculated == GFocalu_Calculated::None)
+        left.kind = GFOCAL_COLLECTION;
+    if (isFormula && !left.members.empty()) left.members.resize(1); // operands may overlap, members may not
+    return 0;
+}
