@@ -55,9 +55,7 @@ ErrorCode CopySettings(GFocal_Handle destination, GFocal_Handle source)
     bool zeroMissing = false;
     GLOG_TRY(GFocal_GetMissingValueMode(source, kept, zeroMissing));
     GLOG_TRY(GFocal_SetMissingValueMode(destination, kept, zeroMissing));
-    bool memberMakesMissing = false;
-    GLOG_TRY(GFocal_GetGroupMissingRule(source, memberMakesMissing));
-    return GFocal_SetGroupMissingRule(destination, memberMakesMissing);
+    return 0;
 }
 
 // The engine's calls for footnotes, or those for missing values.

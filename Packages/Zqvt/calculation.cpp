@@ -6,14 +6,16 @@
 
 namespace {
 
-// Among all the periods that the table stores for the items that are taken.
+// Among the stored cells of the items that are taken; of a time series, among all its periods.
 ErrorCode HasMissingValues(const GZview_View& view, PZqvt_Dimensions dimensions, bool& has)
 {
     bool kept = false, zeroMissing = false;
     has = false;
     GLOG_TRY(GFocal_GetMissingValueMode(view.GetTable(), kept, zeroMissing));
     if (!kept) return 0;
-    GLOG_TRY(GFocal_GetSortedItems(view.GetTable(), dimensions.back().source, dimensions.back().items));
+    bool hasTime = false;
+    GLOG_TRY(view.HasTimeDimension(hasTime));
+    if (hasTime) GLOG_TRY(GFocal_GetSortedItems(view.GetTable(), dimensions.back().source, dimensions.back().items));
     return PZqvt_ForEachPiece(view, {}, dimensions, nullptr, [&](const PZqvt_Cells& cells) -> ErrorCode {
         has = has || std::ranges::any_of(cells.codes, [](uint8_t code) { return code != 0; });
         return 0;
@@ -21,17 +23,19 @@ ErrorCode HasMissingValues(const GZview_View& view, PZqvt_Dimensions dimensions,
 }
 
 // Changes, minima and maxima of the members never add up to those of their group. Averages, first and last values do
-// while all are taken from the same periods.
+// while all are taken from the same periods. And a file does not keep the rule that a missing member makes a total
+// missing.
 ErrorCode ShowsFiguresThatAddUp(const GZview_View& view, const PZqvt_Dimensions& dimensions, bool& addUp)
 {
     using enum GTscalc_CalcType_ID;
     const GTscalc_Settings settings = view.CopyTimeSeriesSettings();
-    bool hasTime = false, hasMissing = false;
+    bool hasTime = false, hasMissing = false, memberMakesMissing = false;
     GLOG_TRY(view.HasTimeDimension(hasTime));
     GTscalc_CalcType_ID type = hasTime && view.IsConverting() ? settings.GetCalcType() : Sum;
     if (hasTime && settings.GetMode() == GTscalc_Mode_ID::MovingAverage) type = Average;
     addUp = type != Minimum && type != Maximum && !(hasTime && settings.GetMode() == GTscalc_Mode_ID::PercentChange);
-    if (!addUp || type == Sum) return 0;
+    GLOG_TRY(view.GetGroupMissingRule(memberMakesMissing));
+    if (!addUp || (type == Sum && !memberMakesMissing)) return 0;
     GLOG_TRY(HasMissingValues(view, dimensions, hasMissing));
     addUp = !hasMissing;
     return 0;

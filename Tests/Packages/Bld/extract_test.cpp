@@ -130,7 +130,8 @@ TEST_F(ExtractBuild, RecalculatingChangesNothingInWhatWasBuilt)
     EXPECT_EQ(means["Men|a|Mean"], 10 / 15.0);
     EXPECT_EQ(build(), means) << "though its totals are protected now";
 
-    Must(GFocal_SetGroup(table, 1, 0, GFOCAL_COLLECTION, std::vector{1}, false));
+    Must(GFocal_DeleteGroup(table, 1, 2));
+    Must(GFocal_SetGroup(table, 1, 0, GFOCAL_COLLECTION, std::vector{1}));
     EXPECT_EQ(build()["M|a|Mean"], 10) << "from its own records";
 }
 

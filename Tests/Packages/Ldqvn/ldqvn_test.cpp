@@ -97,7 +97,7 @@ TEST_F(DefinitionFiles, WhatIsNotWrittenIsNotReferredTo)
     EXPECT_EQ(Read(text), 0u); // without the French labels
 
     StartAnew();
-    Must(Read("[Series]\nA\nB\nC\nS\nT\n[Groups]\nS=Aggregated,A,B\nT=Aggregated,S,C"));
+    Must(Read("[Options]\nVersion=2\nName=Age\n[Series]\nA\nB\nC\nS\nT\n[Groups]\nS=Aggregated,A,B\nT=Aggregated,S,C"));
     EXPECT_TRUE(Written({.table = table, .items = {0, 1, 2, 4}}).ends_with("T=Aggregated,A,B,C\n"));
 }
 

@@ -287,7 +287,6 @@ TEST_F(TotalsInCopies, AreProtectedWhereFiguresDoNotAddUp)
     for (const bool withGap : {false, true}) {
         Must(GFocal_PutCell(table, std::array{+A, +B, 0}, 0, withGap, GFOCAL_REPLACE));
         Must(GFocal_FlushCells(table));
-        Must(GFocal_SetGroupMissingRule(table, withGap)); // which the copy must follow
         Recalculate();
         Show(totals, totals);
         Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
@@ -298,6 +297,12 @@ TEST_F(TotalsInCopies, AreProtectedWhereFiguresDoNotAddUp)
             EXPECT_EQ(Kinds(), addsUp ? "...gg ...gg" : "...kk ...kk");
         }
     }
+    Must(GFocal_SetGroupMissingRule(table, true)); // which no file keeps
+    Must(GFocal_CalculateGroups(table));
+    Must(shown.SetTimeSeriesCalcType(Sum));
+    Save();
+    EXPECT_EQ(Kinds(), "...kk ...kk");
+    Must(GFocal_SetGroupMissingRule(table, false));
     Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::PercentChange));
     Save();
     EXPECT_EQ(Kinds(), "...kk ...kk");
