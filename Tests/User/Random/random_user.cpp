@@ -140,8 +140,9 @@ protected:
             Main().SendMessage(WM_TIMER, 1);
         } else if (what < 26) {
             Run(Pick(WINDOW_COMMANDS));
-        } else if (what < 42 && view->GetKind() == GTabrixView_Kind::Grid) {
-            Work(*view);
+        } else if (what < 36) {
+            for (int left = 1 + Below(6); left > 0 && !HasFailure(); --left)
+                Work();
         } else if (what < 60) {
             Run(PickCommand(Main().GetMenu()));
         } else if (what < 72 && Main().GetBuildBar().IsWindowVisible()) {
@@ -264,8 +265,14 @@ private:
     }
 
     // ---- Work that chance alone seldom gets done
-    void Work(GTabrixView& grid)
+    void Work()
     {
+        GTabrixDoc* const document = Main().GetActiveDocument();
+        if (!document || !document->FindTableView()) return;
+        GTabrixView& grid = *document->FindTableView();
+        grid.GetParentFrame()->ActivateFrame();
+        Drive::Settle();
+        m_dialogsLeft = 12;
         const int what = Below(10);
         if (what < 4) {
             SelectItems(grid);
@@ -296,19 +303,20 @@ private:
     }
     void Build(GTabrixView& grid)
     {
-        const CWndPtr alive = grid.Guard();
+        const CWndPtr alive = grid.Guard(); // a key in the middle of a drag may close it
         const GTabrixDoc* const document = grid.GetDocument();
         if (document->GetRowDimensionCount() == 0) DragField(grid, ROWS);
-        if (document->GetColumnDimensionCount() == 0) DragField(grid, COLUMNS);
-        if (Below(2)) DragField(grid, grid.GetClientRect().CenterPoint());
-        if (Below(2) && IsThere(alive)) SelectItems(grid), Run(ID_DEFINE_GROUP);
+        if (IsThere(alive) && document->GetColumnDimensionCount() == 0) DragField(grid, COLUMNS);
+        if (IsThere(alive) && Below(2)) DragField(grid, grid.GetClientRect().CenterPoint());
+        if (IsThere(alive) && Below(2)) SelectItems(grid), Run(ID_DEFINE_GROUP);
         ExpectNewTableRecalculated(ID_BUILD_TABLE, true);
     }
     void CopyRecalculated(GTabrixView& grid)
     {
         const GTabrixDoc& document = *grid.GetDocument();
+        m_lastBox.Empty();
         Run(ID_RECALCULATE);
-        if (Drive::LastMessage() != LoadResourceText(IDS_RECALCULATED)) return;
+        if (m_lastBox != LoadResourceText(IDS_RECALCULATED)) return;
         const bool isPlain =
             !document.IsConverting() && document.CopyTimeSeriesSettings().GetMode() != GTscalc_Mode_ID::MovingAverage;
         if (Below(3) == 0) return ExpectNewTableRecalculated(ID_DISTRIBUTION, true);
@@ -497,7 +505,7 @@ private:
     }
     void ReadBox(const CString& text)
     {
-        CString line = text;
+        CString line = m_lastBox = text;
         line.Replace('\n', ' ');
         Tell("box: ", line.ToUtf8());
         for (const uint32_t id : {IDS_ASK_SHOW_LOG, IDS_ASK_SHOW_LOG_OF_COMMAND, IDS_COMMAND_FAILED_4005}) {
@@ -549,6 +557,7 @@ private:
     const CMenu m_plainMenu = CMenu::Load(IDR_MAIN_MENU);
     std::vector<std::string> m_saved; // tables that may be opened like the samples
     std::string m_nextName;           // for Save As; empty: any
+    CString m_lastBox;
     size_t m_depth = 0;
     int m_dialogsLeft = 0; // of this step; then the user cancels what comes
 };
