@@ -31,20 +31,20 @@ double GetOutlineLength(const GFocal_MapMember& member)
 // Outlines that criss-cross the whole map, or a region that can be zoomed to, take seconds to paint.
 bool IsScribbled(std::span<const GFocal_MapMember> members, const GPoint_Rect& whole)
 {
-    constexpr double MostLength = 300; // in width plus height; the most regions that a map can have take about 100
-    const auto isTooLong = [](double length, const GPoint_Rect& rect) {
+    // In width plus height. The most regions that a map can have take about 100, a rugged coast about 20.
+    constexpr double MostOfMap = 300, MostOfRegion = 100;
+    const auto size = [](const GPoint_Rect& rect) {
         const GPoint_Point &leftTop = rect.GetLeftTop(), &rightBottom = rect.GetRightBottom();
-        return length > MostLength * (rightBottom.GetX() - leftTop.GetX() + leftTop.GetY() - rightBottom.GetY());
+        return rightBottom.GetX() - leftTop.GetX() + leftTop.GetY() - rightBottom.GetY();
     };
     double all = 0;
     for (const GFocal_MapMember& member : members) {
         const double length = GetOutlineLength(member);
-        if (member.kind == GFocal_MapMember::Area &&
-            isTooLong(length, Grown(member.bounds, RegionMargin, RegionMargin)))
-            return true;
+        const GPoint_Rect zoomed = Grown(member.bounds, RegionMargin, RegionMargin);
+        if (member.kind == GFocal_MapMember::Area && length > MostOfRegion * size(zoomed)) return true;
         all += length;
     }
-    return isTooLong(all, whole);
+    return all > MostOfMap * size(whole);
 }
 
 } // namespace
