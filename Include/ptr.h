@@ -103,14 +103,16 @@ private:
     ErrorCode AddReference()
     {
         if (!m_held) return GLOG_FAIL(8822);
-        if (!m_shareable && m_references > 0) return GLOG_FAIL(8821);
+        constexpr ErrorCode NotShareable = 8821;
+        if (!m_shareable && m_references > 0) return GLOG_FAIL(NotShareable);
         ++m_references;
         return 0;
     }
     ErrorCode DeleteReference()
     {
         if (!m_held) return GLOG_FAIL(8822);
-        if (m_references == 0) return GLOG_FAIL(8820);
+        constexpr ErrorCode NotReferred = 8820;
+        if (m_references == 0) return GLOG_FAIL(NotReferred);
         if (--m_references == 0) Release();
         return 0;
     }

@@ -12,7 +12,7 @@ public:
 };
 
 // Lets the user choose a numeric field, cut its numbers into bands and name the new field. The list has a field open;
-// afterwards that is the chosen one. The bands hold every number of it, and are none after Cancel (2). `kind` is
-// Numeric when the new field is to keep the numbers beside the bands.
+// afterwards that is the chosen one. The bands hold every number of it, and are none after Cancel (ERROR_CANCELLED).
+// `kind` is Numeric when the new field is to keep the numbers beside the bands.
 ErrorCode GBandlg_Run(const GBlddef_Definition& definition, GBandlg_FieldList& fields, CString& name,
                       GFocal_ExtractKind& kind, GBndtbl_BandTable& bands);

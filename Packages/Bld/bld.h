@@ -98,8 +98,8 @@ using GBld_BandTableMaker = std::function<ErrorCode(const GBld_DerivedValues& va
 ErrorCode GBld_MakeEqualBands(const GBld_DerivedValues& values, GBndtbl_BandTable& bands);
 
 // Computes the formula for every record and bands the results. A result is missing when a number that the formula names
-// is, and after a division by 0. 6350 to 6367 for a wrong formula (GParse_GetErrorMessage), ERROR_FAILED for one that
-// names no field, or fields of different extracts.
+// is, and after a division by 0. A GParse_Failure for a wrong formula (GParse_GetErrorMessage), ERROR_FAILED for one
+// that names no field, or fields of different extracts.
 ErrorCode GBld_MakeDerived(GStatus_Reporter& reporter, const GBld_DerivedFieldList& inputs,
                            const GBld_BandTableMaker& makeBands, const GBld_NewField& field, GBld_DerivedSpec& spec,
                            bool& notesCut);

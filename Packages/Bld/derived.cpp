@@ -84,7 +84,7 @@ private:
     {
         const auto found = std::ranges::find_if(
             m_inputs, [&](const GBld_DerivedInput& candidate) { return candidate.name.CompareNoCase(name) == 0; });
-        if (found == m_inputs.end()) return GLOG_FAIL(6360);
+        if (found == m_inputs.end()) return GLOG_FAIL(ERROR_UNKNOWN_NAME_IN_FORMULA);
         input = static_cast<int32_t>(found - m_inputs.begin());
         type = found->numeric ? GParse_Type::Number : GParse_Type::Text;
         return 0;

@@ -62,7 +62,8 @@ ErrorCode PBld_Dimension::Learn(const char* record, int32_t& item)
     if (m_bands && (m_source->dataType != GDT_DATE ||
                     GBlddef_MissingCode(*m_source, GBlddef_FieldBytes(*m_source, record)) != 0)) {
         item = FindBand(record);
-        if (item == GQeval_RawMap::Unknown) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_BAND_FOR_VALUE, 6023, text));
+        if (item == GQeval_RawMap::Unknown)
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_BAND_FOR_VALUE, PBld_ValueWithoutBand, text));
     } else {
         GLOG_TRY(m_items.GetCalendar() ? PlaceDate(text, item) : PlaceValue(text, item));
     }
@@ -83,7 +84,7 @@ ErrorCode PBld_Dimension::PlaceDate(const CString& text, int32_t& item)
 {
     int32_t period = 0;
     if (const ErrorCode code = PBld_ReadDate(*m_items.GetCalendar(), text, m_dateFormat, period))
-        return GLOG_FAIL(m_items.GetRule() == PBld_Rule::Fail ? 6015 : code);
+        return GLOG_FAIL(m_items.GetRule() == PBld_Rule::Fail ? PBld_NewCodeRefused : code);
     item = PBLD_NOT_PLACED;
     if (period < m_firstPeriod || (m_lastPeriod != 0 && period > m_lastPeriod)) return 0;
     return m_items.PlacePeriod(period, text, PBld_Items::Origin::Record, item);
@@ -107,7 +108,7 @@ ErrorCode PBld_Dimension::RecodeValue(CString& text) const
 {
     const auto found = m_recodes.find(text);
     if (found == m_recodes.end())
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_VALUE_IS_NO_CODE, 6015, text, m_items.GetName()));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_VALUE_IS_NO_CODE, PBld_NewCodeRefused, text, m_items.GetName()));
     text = found->second;
     return PBld_CheckCode(text, m_items.GetName());
 }

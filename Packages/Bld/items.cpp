@@ -91,7 +91,8 @@ ErrorCode PBld_Items::Refuse(const CString& text, Origin origin, int32_t& item) 
 {
     item = m_rule == PBld_Rule::Log ? PBLD_LOGGED : PBLD_NOT_PLACED;
     if (m_rule != PBld_Rule::Fail) return 0;
-    if (origin == Origin::Label) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NEW_CODE_REFUSED, 6015, text, m_name));
+    if (origin == Origin::Label)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NEW_CODE_REFUSED, PBld_NewCodeRefused, text, m_name));
     return GLOG_FAIL(
         GLangm_SetErrorMessage(m_calendar ? IDS_NEW_PERIOD_REFUSED : IDS_NEW_CODE_REFUSED, ERROR_FAILED, text, m_name));
 }

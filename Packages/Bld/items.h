@@ -5,6 +5,15 @@
 #include <optional>
 #include <unordered_map>
 
+// Why a record cannot be counted.
+enum PBld_Failure : ErrorCode
+{
+    PBld_MemberIsNoNumber = 6004, // of the series
+    PBld_MemberIsDate = 6006,
+    PBld_NewCodeRefused = 6015,
+    PBld_ValueWithoutBand = 6023
+};
+
 // What a dimension does with a code that it lacks.
 enum class PBld_Rule : int32_t
 {

@@ -31,8 +31,9 @@ ErrorCode PBld_Plan::PrepareWeight()
     if (!m_definition.GetWeightField(index)) return 0;
     const GBlddef_SourceField& field = m_definition.GetSourceFields()[index];
     m_weight = {&field, field.dataType};
-    return field.dataType & NumberTypes ? 0
-                                        : GLOG_FAIL(GLangm_SetErrorMessage(IDS_WEIGHT_NOT_NUMERIC, 6050, field.name));
+    return field.dataType & NumberTypes
+               ? 0
+               : GLOG_FAIL(GLangm_SetErrorMessage(IDS_WEIGHT_NOT_NUMERIC, ERROR_FIELD_NOT_NUMERIC, field.name));
 }
 
 ErrorCode PBld_Plan::PrepareSeries()
@@ -60,15 +61,16 @@ ErrorCode PBld_Plan::AddMember(const GBlddef_Member& member, size_t position)
     if (member.dataType == GDT_COUNTS) return 0;
     GBlddef_FieldPlace place;
     if (!m_definition.FindField(member.field, place))
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BUILD_FIELD_UNKNOWN, 6051, member.field));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BUILD_FIELD_UNKNOWN, ERROR_NO_SUCH_RECORD_FIELD, member.field));
     GLOG_TRY(m_definition.GetSourceFieldByName(member.field, number.field));
     if (number.field->dataType != GDT_CHARACTER) number.dataType = number.field->dataType;
 
     if (number.dataType == GDT_COUNTS) number.field = nullptr;
     if (number.dataType & (NumberTypes | GDT_RAW | GDT_COUNTS)) return 0;
-    if (number.dataType == GDT_CHARACTER) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_IS_TEXT, 6004));
-    if (number.dataType == GDT_DATE) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_IS_DATE, 6006));
-    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_TYPE_UNKNOWN, 6004, position, number.dataType));
+    if (number.dataType == GDT_CHARACTER)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_IS_TEXT, PBld_MemberIsNoNumber));
+    if (number.dataType == GDT_DATE) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_IS_DATE, PBld_MemberIsDate));
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_TYPE_UNKNOWN, PBld_MemberIsNoNumber, position, number.dataType));
 }
 
 ErrorCode PBld_Plan::NumberCells()

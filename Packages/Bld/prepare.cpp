@@ -12,8 +12,9 @@ namespace {
 
 ErrorCode FindField(const GBlddef_Definition& definition, const CString& name, GBlddef_FieldPlace& place)
 {
-    return definition.FindField(name, place) ? 0
-                                             : GLOG_FAIL(GLangm_SetErrorMessage(IDS_BUILD_FIELD_UNKNOWN, 6051, name));
+    return definition.FindField(name, place)
+               ? 0
+               : GLOG_FAIL(GLangm_SetErrorMessage(IDS_BUILD_FIELD_UNKNOWN, ERROR_NO_SUCH_RECORD_FIELD, name));
 }
 
 // "[[" stands for itself.

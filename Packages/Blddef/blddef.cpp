@@ -16,7 +16,7 @@ constexpr int32_t FewestDimensions = 2;
 
 bool IsDimension(int32_t dimension)
 {
-    return dimension >= 0 && dimension < GBLDDEF_MOST_DIMENSIONS;
+    return dimension >= 0 && dimension < GFOCAL_MOST_DIMENSIONS;
 }
 
 size_t Slot(int32_t dimension)
@@ -113,7 +113,8 @@ ErrorCode GBlddef_Definition::SetWeightField(int32_t index)
     bool numeric = false;
     GLOG_TRY(GetSourceField(index, field));
     GLOG_TRY(GDt_IsNumeric(field->dataType, numeric));
-    if (!numeric) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_WEIGHT_NOT_NUMERIC, 6051, field->name));
+    if (!numeric)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_WEIGHT_NOT_NUMERIC, ERROR_NO_SUCH_RECORD_FIELD, field->name));
     m_weight = field->name;
     return 0;
 }

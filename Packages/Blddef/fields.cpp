@@ -106,7 +106,9 @@ bool GBlddef_Definition::FindField(const CString& name, GBlddef_FieldPlace& plac
 
 ErrorCode GBlddef_Definition::LookupField(const CString& name, GBlddef_FieldPlace& place) const
 {
-    return FindField(name, place) ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_NO_SUCH_FIELD, 6051, name));
+    return FindField(name, place)
+               ? 0
+               : GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_NO_SUCH_FIELD, ERROR_NO_SUCH_RECORD_FIELD, name));
 }
 
 const CString& GBlddef_Definition::GetFieldName(GBlddef_FieldPlace place) const
@@ -226,7 +228,7 @@ ErrorCode GBlddef_Definition::AddSourceFieldFromTable(const CString& name, const
 ErrorCode GBlddef_Definition::AddUserField(const GBlddef_UserField& field)
 {
     if (field.dataType != GDT_CHARACTER && field.dataType != GDT_DATE && field.dataType != GDT_RAW)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_USER_FIELD_TYPE, 6057));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_USER_FIELD_TYPE, ERROR_INVALID_USER_FIELD));
     GLOG_TRY(Add(m_fields.users, GBlddef_FieldKind::User, field));
     return 0;
 }
@@ -277,7 +279,7 @@ ErrorCode GBlddef_Definition::AddRecode(const GBlddef_Recode& recode)
 ErrorCode GBlddef_Definition::RemoveField(GBlddef_FieldPlace place)
 {
     const auto remove = [&](auto& list) -> ErrorCode {
-        if (place.index < 0 || place.index >= std::ssize(list)) return GLOG_FAIL(6055);
+        if (place.index < 0 || place.index >= std::ssize(list)) return GLOG_FAIL(ERROR_FIELD_OUT_OF_RANGE);
         list.erase(list.begin() + place.index);
         return 0;
     };

@@ -6,7 +6,7 @@
 // others in its code file when that is a data table or a dimension definition. The other fields have their name alone.
 //
 // `type` is a GLngdat_TextType. Language 0 means: no wish. The name of a field is always found in some language; its
-// other texts only in the one that is wished for, else they are empty. 6051 for an unknown field.
+// other texts only in the one that is wished for, else they are empty. ERROR_NO_SUCH_RECORD_FIELD for an unknown field.
 
 // From the code file, where there is one.
 ErrorCode GBlddef_ChooseFieldLanguage(const GBlddef_Definition& definition, const CString& field, uint32_t type,

@@ -168,7 +168,7 @@ ErrorCode GBlddef_ReadNumber(uint32_t dataType, std::string_view bytes, int32_t 
         value = Zoned(bytes, decimals);
         return 0;
     default:
-        return GLOG_FAIL(dataType == GDT_CHARACTER || dataType == GDT_DATE ? ERROR_FAILED : 6050);
+        return GLOG_FAIL(dataType == GDT_CHARACTER || dataType == GDT_DATE ? ERROR_FAILED : ERROR_FIELD_NOT_NUMERIC);
     }
 }
 

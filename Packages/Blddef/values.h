@@ -31,8 +31,8 @@ double GBlddef_ParseNumber(std::string_view text);
 // Blanks, a sign and digits.
 int64_t GBlddef_ParseInteger(std::string_view text);
 
-// The bytes of a field as a number. ERROR_FAILED for texts and dates, 6050 for the other types that are no numbers in a
-// record.
+// The bytes of a field as a number. ERROR_FAILED for texts and dates, ERROR_FIELD_NOT_NUMERIC for the other types that
+// are no numbers in a record.
 ErrorCode GBlddef_ReadNumber(uint32_t dataType, std::string_view bytes, int32_t decimals, double& value);
 
 // The value of a field that fits, as a code: numbers written plainly, no blanks at the end, in the character set of

@@ -119,7 +119,7 @@ ErrorCode GBlddef_OpenBuildTable(GZview_View& view, const std::string& path, boo
         return GLOG_FAIL(code);
     }
 
-    for (int32_t dimension = 0; dimension < GBLDDEF_MOST_DIMENSIONS; ++dimension)
+    for (int32_t dimension = 0; dimension < GFOCAL_MOST_DIMENSIONS; ++dimension)
         definition->ClearDimension(dimension);
     definition->ClearGroupings();
     definition->ClearUserFields();

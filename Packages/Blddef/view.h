@@ -25,7 +25,7 @@ enum GBlddef_Use : uint32_t
     GBLDDEF_AS_MEMBER = 8,        // of a grouping that feeds a dimension
     GBLDDEF_THROUGH_MEMBERS = 16, // it is a grouping, and one of its members feeds a dimension
 };
-// Letter case counts. 6051 for a name that is no field.
+// Letter case counts. ERROR_NO_SUCH_RECORD_FIELD for a name that is no field.
 ErrorCode GBlddef_IsNameUsed(const GBlddef_Definition& definition, const CString& name, uint32_t uses, bool& used,
                              bool& usedInGrouping);
 

@@ -243,7 +243,7 @@ ErrorCode GCfgfl_ConfigFile::Take(SectionedText::Entry entry)
         const std::string_view name = end == line.npos ? std::string_view() : Trimmed(line.substr(1, end - 1));
         if (name.empty() || name.size() > MOST_NAME) {
             m_bad.text = line;
-            return 5733;
+            return ERROR_INVALID_SECTION_NAME;
         }
         m_text.Append(name, entry.lines.front());
         return 0;
@@ -370,7 +370,7 @@ ErrorCode GCfgfl_ConfigFile::SetValue(const CString& section, const CString& key
 {
     GLOG_TRY(BeginChange());
     const CString name = Trimmed(section);
-    if (!IsSectionName(name)) return GLOG_FAIL(5733);
+    if (!IsSectionName(name)) return GLOG_FAIL(ERROR_INVALID_SECTION_NAME);
     if (!IsKey(key)) return GLOG_FAIL(5734);
     if (!IsValue(value)) return GLOG_FAIL(5735);
     return GLog_Guard([&]() -> ErrorCode {

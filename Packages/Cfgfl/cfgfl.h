@@ -13,8 +13,8 @@
 //
 // The file is read when its contents are first needed. Changes are kept in memory and written in one go by Flush and
 // Close, whose answer tells whether they arrived; comments, empty lines and the order of everything else survive.
-// Names compare without regard to letter case; the first of several equal ones counts. A malformed line (5733 for a
-// section header, 5734 for a key) stops what would read past it.
+// Names compare without regard to letter case; the first of several equal ones counts. A malformed line
+// (ERROR_INVALID_SECTION_NAME for a section header, 5734 for a key) stops what would read past it.
 class GCfgfl_ConfigFile : public GFile_Object
 {
 public:

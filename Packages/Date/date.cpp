@@ -27,7 +27,8 @@ ErrorCode GDate_Date::SetFromTime(std::time_t time, bool local)
 
 ErrorCode GDate_Date::SetCurrent()
 {
-    if (SetFromTime(std::time(nullptr), true) != 0) return GLOG_FAIL(6758);
+    constexpr ErrorCode NoLocalTime = 6758;
+    if (SetFromTime(std::time(nullptr), true) != 0) return GLOG_FAIL(NoLocalTime);
     m_kind = 1;
     return 0;
 }

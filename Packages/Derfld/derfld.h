@@ -11,6 +11,6 @@ struct GDerfld_Entry
 };
 
 // Asks for the name, which no field of the definition has, and for the formula, which is not checked here. Fields are
-// listed in the first language that they have of the two. Cancel (2) leaves the entry as it was.
+// listed in the first language that they have of the two. Cancel (ERROR_CANCELLED) leaves the entry as it was.
 ErrorCode GDerfld_Run(GLang_ID tableLanguage, GLang_ID programLanguage, const GBlddef_Definition& definition,
                       GDerfld_Entry& entry);

@@ -9,7 +9,7 @@ class GLangm_YesToAllDialog : public GDialog_Dialog
 public:
     explicit GLangm_YesToAllDialog(const CString& question, CWnd* owner = nullptr);
 
-    // 2, and the answer stays as it was, when the user chose none of them.
+    // ERROR_CANCELLED, and the answer stays as it was, when the user chose none of them.
     ErrorCode Run(Shell::Answer& answer);
 
     const CMessageMap& Messages() const override;

@@ -1,8 +1,14 @@
 #include "Packages/Dllist/dllist.h"
 
+enum PDllist_Failure : ErrorCode
+{
+    PDllist_NodeStillReferred = 6901,
+    PDllist_NodeNotReferred = 6902
+};
+
 GDllist_Node::~GDllist_Node()
 {
-    if (m_references != 0) GLOG_FAIL(6901);
+    if (m_references != 0) GLOG_FAIL(PDllist_NodeStillReferred);
     Unlink();
 }
 
@@ -60,7 +66,7 @@ void GDllist_Node::Unlink()
 
 ErrorCode GDllist_Node::DropReference()
 {
-    if (m_references == 0) return GLOG_FAIL(6902);
+    if (m_references == 0) return GLOG_FAIL(PDllist_NodeNotReferred);
     if (--m_references == 0) delete this;
     return 0;
 }

@@ -225,7 +225,8 @@ ErrorCode GDprof_Profile::SaveFromView(const GDprof_Selection& selection, GStatu
     if (dimension.CompareNoCase(selection.GetDimensionName()) != 0)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PROFILE_OF_OTHER_DIMENSION, 6216, dimension));
     if (IsSummary(selection.GetName()))
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PROFILE_NAME_RESERVED, 5733, selection.GetName()));
+        return GLOG_FAIL(
+            GLangm_SetErrorMessage(IDS_PROFILE_NAME_RESERVED, ERROR_INVALID_SECTION_NAME, selection.GetName()));
     GLOG_TRY(Flush()); // what was changed before is not this call's to discard
     const ErrorCode code = GLog_Guard([&] { return WriteSelection(selection, reporter); });
     if (code != 0) Discard();

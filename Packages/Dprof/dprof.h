@@ -83,7 +83,7 @@ public:
     // Adds the codes that the selection lacks, and nothing else.
     ErrorCode MergeSelection(const CString& name, GDprof_Selection& selection);
     // Writes the file with this selection in place of one of the same name; after a failure it is as it was. 6216 for
-    // the selection of another dimension, 5733 for the name of the summary.
+    // the selection of another dimension, ERROR_INVALID_SECTION_NAME for the name of the summary.
     ErrorCode SaveFromView(const GDprof_Selection& selection, GStatus_Reporter* reporter = nullptr);
     // With its table of definitions, if that is a data table beside the profile file: whatever else a file from
     // elsewhere names is left alone.

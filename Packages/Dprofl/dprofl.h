@@ -2,7 +2,8 @@
 
 #include "Packages/Dprof/dprof.h"
 
-// The dialogs of profiles. Each answers 2 when the user cancels, and has changed none of its arguments then.
+// The dialogs of profiles. Each answers ERROR_CANCELLED when the user cancels, and has changed none of its arguments
+// then.
 
 struct GDprofl_Choice
 {

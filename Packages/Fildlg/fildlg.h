@@ -13,7 +13,7 @@ class CWnd;
 //
 //     GFildlg_OpenDialog dialog;
 //     GLOG_TRY(dialog.AddFileType(GFnutil_Table));
-//     GLOG_TRY(dialog.Run(path));        // 2 when the user cancelled; the path is as it was then
+//     GLOG_TRY(dialog.Run(path));        // ERROR_CANCELLED when the user cancelled; the path is as it was then
 
 // The numbers of a file dialog. Its title also names its help page when there is no number for that.
 class GFildlg_DialogIds : public GResid_ResourceId
@@ -43,8 +43,8 @@ public:
     ErrorCode GetSelectedType(int32_t& type) const; // ERROR_FAILED without file types
     void SetOwner(CWnd* owner) { m_owner = owner; } // the active window unless another is given
 
-    // Begins in the path's folder with its file name. 0 with the chosen path, 2 when the user cancelled, else
-    // ERROR_FAILED.
+    // Begins in the path's folder with its file name. 0 with the chosen path, ERROR_CANCELLED when the user cancelled,
+    // else ERROR_FAILED.
     ErrorCode Run(std::string& path);
     ErrorCode RunWithIds(std::string& path, const GFildlg_DialogIds& ids);
 

@@ -33,7 +33,7 @@ protected:
     // Again when its control has another width.
     void ShowDescription() const;
 
-    // A line of Messages() for work that answers a code: a failure ends the dialog, 2 only the work.
+    // A line of Messages() for work that answers a code: a failure ends the dialog, ERROR_CANCELLED only the work.
     template <class T>
     static CMessageEntry Handler(int notification, UINT id, ErrorCode (T::*work)())
     {
@@ -54,7 +54,7 @@ private:
     CString m_description;
 };
 
-// Asks a question with OK and Cancel, or with Yes and No: 2 unless the user agrees.
+// Asks a question with OK and Cancel, or with Yes and No: ERROR_CANCELLED unless the user agrees.
 ErrorCode GFlddlg_Confirm(Shell::Buttons buttons, uint32_t question, const CString& first = {},
                           const CString& second = {});
 

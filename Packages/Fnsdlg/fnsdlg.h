@@ -5,6 +5,6 @@
 class CWnd;
 class GZview_View;
 
-// Lets the user choose the footnotes of the view's current cell among those of its table. 2 after Cancel: the cell is
-// as it was, but footnotes that were defined meanwhile stay.
+// Lets the user choose the footnotes of the view's current cell among those of its table. ERROR_CANCELLED after Cancel:
+// the cell is as it was, but footnotes that were defined meanwhile stay.
 ErrorCode GFnsdlg_Run(GZview_View& view, GFocal_FootnoteSet& set, CWnd* owner = nullptr);

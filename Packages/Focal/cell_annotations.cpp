@@ -203,7 +203,7 @@ public:
     }
 
 private:
-    using Bits = std::array<int32_t, PFOCAL_MOST_DIMENSIONS>;
+    using Bits = std::array<int32_t, GFOCAL_MOST_DIMENSIONS>;
     static Bits BitsOf(const PFocal_Table& table)
     {
         Bits bits{};

@@ -171,8 +171,8 @@ ErrorCode GFocal_SetExtractDescription(GFocal_Handle table, const CString& text)
 // The record cursor. Read answers 5648 at the end, Next answers more = false; both move on to the next record.
 ErrorCode GFocal_RewindCodedExtract(GFocal_Handle table, bool& empty);
 ErrorCode GFocal_SkipExtractRecord(GFocal_Handle table, bool& more);
-ErrorCode GFocal_GetExtractCode(GFocal_Handle table,
-                                bool& flag); // does not move; one bit a record only, as the next two
+// Those with a flag are for extracts of one bit a record only.
+ErrorCode GFocal_GetExtractCode(GFocal_Handle table, bool& flag); // does not move
 ErrorCode GFocal_ReadExtractCode(GFocal_Handle table, bool& flag);
 ErrorCode GFocal_NextExtractCode(GFocal_Handle table, bool& more, bool& flag);
 ErrorCode GFocal_ReadExtractCodes(GFocal_Handle table, uint32_t& code);

@@ -20,7 +20,7 @@ ErrorCode CheckPlace(const PFocal_Table& target, int32_t place, const PFocal_Dim
     if (bits > PFOCAL_MOST_CELL_BITS)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_COPY_TOO_MANY_CELLS, ERROR_TOO_MANY_CELLS));
     if (place > count) return GLOG_FAIL(ERROR_FAILED);
-    if (place == count && count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TOO_MANY_DIMENSIONS);
+    if (place == count && count == GFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TOO_MANY_DIMENSIONS);
     if (place == count && PFocal_HasTimeSeries(target)) return GLOG_FAIL(ERROR_NO_SUCH_DIMENSION);
     return target.HasData() ? GLOG_FAIL(ERROR_TABLE_HAS_DATA) : 0; // its cells would lie elsewhere
 }

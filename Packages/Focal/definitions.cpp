@@ -51,7 +51,10 @@ public:
     }
 
 private:
-    ErrorCode RemovalCode() const { return m_part == &PFocal_StringPair::symbol ? 9292 : ERROR_NOT_SUPPORTED; }
+    ErrorCode RemovalCode() const
+    {
+        return m_part == &PFocal_StringPair::symbol ? PFocal_SymbolStays : ERROR_NOT_SUPPORTED;
+    }
 
     ErrorCode Walk(bool& stopped, FunctionRef<ErrorCode(Entry& entry)> visit) const
     {

@@ -68,7 +68,7 @@ ErrorCode ReadCodesAsDates(PFocal_Table& table, int32_t dimension, int32_t perio
             return GLOG_FAIL(unreadable ? GLangm_SetErrorMessage(IDS_CODE_IS_NO_PERIOD, error, code) : error);
         }
         GLOG_TRY(GJdate_GetPeriodStart(day, periodicity, 1, day));
-        if (day <= 0) return GLOG_FAIL(5606);
+        if (day <= 0) return GLOG_FAIL(PFocal_PeriodBeforeCalendar);
         days[static_cast<size_t>(item)] = day;
         if (!seen.insert(day).second && twice.IsEmpty()) twice = code;
     }
@@ -144,7 +144,8 @@ ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t peri
         GLOG_TRY(values.Seek(item));
         int32_t& start = starts[static_cast<size_t>(item)];
         GLOG_TRY(GJdate_GetPeriodStart(values.GetDay(), periodicity, 1, start));
-        if (!seen.insert(start).second) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PERIODS_COLLIDE, 5610));
+        if (!seen.insert(start).second)
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PERIODS_COLLIDE, PFocal_PeriodsCollide));
     }
     table.changed = true;
     for (int32_t item = 0; item < state.Slots(); ++item) {

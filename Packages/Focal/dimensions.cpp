@@ -235,7 +235,7 @@ ErrorCode CreateDimension(PFocal_Table& table, const CString& name, int32_t posi
     const int32_t count = table.DimensionCount();
     const int32_t end = PFocal_HasTimeSeries(table) ? count - 1 : count; // a time series stands last
     if (position < 0 || position > end) return GLOG_FAIL(ERROR_NO_SUCH_DIMENSION);
-    if (count == PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TOO_MANY_DIMENSIONS);
+    if (count == GFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TOO_MANY_DIMENSIONS);
     GLOG_TRY(CheckName(name));
 
     for (int32_t later = PFOCAL_FIRST_DIMENSION + count; later > PFOCAL_FIRST_DIMENSION + position; --later)

@@ -72,24 +72,24 @@ ErrorCode Create(GFocal_Handle handle, bool missingValues, GFocal_ExtractKind ki
 // The cursor of the codes, standing on a record or at the end.
 ErrorCode FindCodes(PFocal_Table& table, PFocal_CodedExtractBuffer*& codes)
 {
-    if (table.extract.writingCodes) return GLOG_FAIL(5673);
-    if (!table.codeBuffer) return GLOG_FAIL(5650);
+    if (table.extract.writingCodes) return GLOG_FAIL(PFocal_RecordsBeingAppended);
+    if (!table.codeBuffer) return GLOG_FAIL(PFocal_NotRewound);
     codes = table.codeBuffer.get();
     return 0;
 }
 
 ErrorCode FindFlags(PFocal_Table& table, PFocal_CodedExtractBuffer*& codes)
 {
-    if (!table.codeBuffer) return GLOG_FAIL(5650);
+    if (!table.codeBuffer) return GLOG_FAIL(PFocal_NotRewound);
     GLOG_TRY(FindCodes(table, codes));
-    return table.extract.bitsPerCode != 1 ? GLOG_FAIL(5646) : 0;
+    return table.extract.bitsPerCode != 1 ? GLOG_FAIL(PFocal_CodesAreNoFlags) : 0;
 }
 
 ErrorCode FindNumbers(PFocal_Table& table, PFocal_NumericExtractBuffer*& numbers)
 {
     if (!IsNumeric(table)) return GLOG_FAIL(ERROR_NO_NUMBERS);
-    if (table.extract.writingNumbers) return GLOG_FAIL(5673);
-    if (!table.numberBuffer) return GLOG_FAIL(5650);
+    if (table.extract.writingNumbers) return GLOG_FAIL(PFocal_RecordsBeingAppended);
+    if (!table.numberBuffer) return GLOG_FAIL(PFocal_NotRewound);
     numbers = table.numberBuffer.get();
     return 0;
 }
@@ -234,7 +234,7 @@ ErrorCode GFocal_SetExtractDescription(GFocal_Handle handle, const CString& text
 ErrorCode GFocal_RewindCodedExtract(GFocal_Handle handle, bool& empty)
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
-        if (extract.writingCodes) return GLOG_FAIL(5673);
+        if (extract.writingCodes) return GLOG_FAIL(PFocal_RecordsBeingAppended);
         if (!table.codeBuffer) table.codeBuffer = std::make_shared<PFocal_CodedExtractBuffer>(table);
         GLOG_TRY(table.codeBuffer->Rewind());
         empty = extract.recordCount == 0;
@@ -306,7 +306,7 @@ ErrorCode GFocal_RewindNumericExtract(GFocal_Handle handle, bool& empty)
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
         if (!IsNumeric(table)) return GLOG_FAIL(ERROR_NO_NUMBERS);
-        if (extract.writingNumbers) return GLOG_FAIL(5673);
+        if (extract.writingNumbers) return GLOG_FAIL(PFocal_RecordsBeingAppended);
         if (!table.numberBuffer) table.numberBuffer = std::make_shared<PFocal_NumericExtractBuffer>(table);
         GLOG_TRY(table.numberBuffer->Rewind());
         empty = extract.recordCount == 0;
@@ -359,9 +359,9 @@ ErrorCode GFocal_WriteExtractCode(GFocal_Handle handle, uint8_t code)
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, GFocal_ExtractInfo& extract) -> ErrorCode {
         if (!extract.writable) return GLOG_FAIL(ERROR_FAILED);
-        if (extract.writingCodes) return GLOG_FAIL(5673);
+        if (extract.writingCodes) return GLOG_FAIL(PFocal_RecordsBeingAppended);
         if (extract.codeStorage != GFocal_CodeStorage::Packed) return GLOG_FAIL(5649);
-        if (!table.codeBuffer) return GLOG_FAIL(5650);
+        if (!table.codeBuffer) return GLOG_FAIL(PFocal_NotRewound);
         if (extract.recordCount == 0 && extract.bitsPerCode == 0) {
             extract.bitsPerCode = 1;
             table.changed = true;

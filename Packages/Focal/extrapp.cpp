@@ -392,7 +392,7 @@ ErrorCode GFocal_AppendCodedExtract(GFocal_Handle handle, uint32_t expectedCount
 {
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, const GFocal_ExtractInfo& extract) -> ErrorCode {
         if (!extract.writable) return GLOG_FAIL(ERROR_FAILED);
-        if (extract.writingCodes) return GLOG_FAIL(5673);
+        if (extract.writingCodes) return GLOG_FAIL(PFocal_RecordsBeingAppended);
         return AppendCodes(table, expectedCount, source);
     });
 }
@@ -402,7 +402,7 @@ ErrorCode GFocal_AppendNumericExtract(GFocal_Handle handle, uint32_t expectedCou
     return PFocal_CallExtract(handle, [&](PFocal_Table& table, const GFocal_ExtractInfo& extract) -> ErrorCode {
         if (!extract.writable) return GLOG_FAIL(ERROR_FAILED);
         if (!table.HasFlag(PFOCAL_NUMERIC_EXTRACT)) return GLOG_FAIL(ERROR_NO_NUMBERS);
-        if (extract.writingNumbers) return GLOG_FAIL(5673);
+        if (extract.writingNumbers) return GLOG_FAIL(PFocal_RecordsBeingAppended);
         return AppendNumbers(table, expectedCount, source);
     });
 }

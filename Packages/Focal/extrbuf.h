@@ -10,14 +10,14 @@ ErrorCode PFocal_CallUnlocked(GFocal_Handle handle, Body&& body, const GLog_Plac
     return PFocal_Call(handle, GFocal_LockMode::None, std::forward<Body>(body), place);
 }
 
-// 5645 for a table that is no extract.
+// ERROR_NOT_AN_EXTRACT for a table that is no extract.
 template <class Body>
 ErrorCode PFocal_CallExtract(GFocal_Handle handle, Body&& body, const GLog_Place& place = GLog_Place::current())
 {
     return PFocal_CallUnlocked(
         handle,
         [&](PFocal_Table& table) -> ErrorCode {
-            return table.HasFlag(PFOCAL_CODED_EXTRACT) ? body(table, table.extract) : GLOG_FAIL(5645);
+            return table.HasFlag(PFOCAL_CODED_EXTRACT) ? body(table, table.extract) : GLOG_FAIL(ERROR_NOT_AN_EXTRACT);
         },
         place);
 }

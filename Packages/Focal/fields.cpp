@@ -52,7 +52,7 @@ ErrorCode PFocal_Table::AddField(int32_t dimension, const CString& name, int32_t
                                  bool check)
 {
     std::vector<PFocal_FieldRecord>& fields = Dimension(dimension).fields;
-    if (name.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(8858);
+    if (name.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(PFocal_FieldNameTooLong);
     if (check && PFocal_HasField(*this, dimension, name)) return GLOG_FAIL(5623);
     const int32_t valueType = type & 0xff;
     if (!fields.empty() && (valueType == GFOCAL_CODE || valueType == GFOCAL_DATE)) return GLOG_FAIL(5624);
@@ -83,7 +83,7 @@ ErrorCode PFocal_Table::AddField(int32_t dimension, const CString& name, int32_t
 
 ErrorCode PFocal_Table::DeleteField(int32_t dimension, int32_t index)
 {
-    if (index == 0) return GLOG_FAIL(5626);
+    if (index == 0) return GLOG_FAIL(PFocal_CodeFieldStays);
     PFocal_FieldBlocks blocks;
     GLOG_TRY(OpenFieldBlocks(dimension, index, blocks));
     PFocal_Dimension& state = Dimension(dimension);

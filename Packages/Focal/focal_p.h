@@ -3,6 +3,7 @@
 #include "Include/function.h"
 #include "Packages/Focal/cells.h"
 #include "Packages/Focal/records.h"
+#include "Packages/Focal/structure.h"
 #include "Packages/Focal/table.h"
 #include "Packages/Ifile/ifile.h"
 #include "Packages/Status/status.h"
@@ -21,7 +22,29 @@
 // The inside of the table engine: the state of an open table, and how a public call reaches it. Packages outside Focal
 // include focal.h.
 
-inline constexpr int32_t PFOCAL_MOST_DIMENSIONS = 10;
+// Failures that the public headers do not tell with a call.
+enum PFocal_Failure : ErrorCode
+{
+    PFocal_UnknownFormat = 5588,
+    PFocal_PeriodBeforeCalendar = 5606,
+    PFocal_PeriodsCollide = 5610, // two codes name the same
+    PFocal_CodeFieldStays = 5626,
+    PFocal_WrongGroupKind = 5633,
+    PFocal_CodesAreNoFlags = 5646, // an extract has more than one bit a record
+    PFocal_NotRewound = 5650,      // the records of an extract, before the first is read
+    PFocal_UnknownWidthKind = 5656,
+    PFocal_DimensionPlacedTwice = 5657,
+    PFocal_NoColumnDimension = 5658,
+    PFocal_NoRowDimension = 5659,
+    PFocal_DimensionNotPlaced = 5660,
+    PFocal_NoSuchPosition = 5662,
+    PFocal_PeriodicityTooFine = 5663, // for a view: finer than the table's
+    PFocal_RecordsBeingAppended = 5673,
+    PFocal_FormulaTooLong = 5700,
+    PFocal_FieldNameTooLong = 8858,
+    PFocal_SymbolStays = 9292 // a language cannot lose it
+};
+
 inline constexpr int32_t PFOCAL_MOST_LANGUAGES = 13;
 inline constexpr int32_t PFOCAL_MOST_CELL_BITS = 31;
 
@@ -71,9 +94,9 @@ struct PFocal_DimensionLanguage
 {
     CString name;
     CString description;
-    int32_t labelField = 0;     // directory index, as the next but one
+    int32_t labelField = 0;     // directory index
     int32_t notes = 0;          // component of the dimension's subfile, 0: none
-    int32_t itemNotesField = 0; // 0: none
+    int32_t itemNotesField = 0; // directory index, 0: none
     std::vector<bool> hasNote;  // by slot
 };
 
@@ -212,8 +235,8 @@ struct PFocal_Table
     std::vector<PFocal_Dimension> dimensions;
     std::vector<PFocal_Language> languages{1}; // by language slot; at least one
     bool hasLanguageTable = false;
-    int32_t languageComponent = 0; // of subfile 0, as the next; 0: none
-    int32_t extendedDimensionsComponent = 0;
+    int32_t languageComponent = 0;           // of subfile 0; 0: none
+    int32_t extendedDimensionsComponent = 0; // of subfile 0; 0: none
     PFocal_View view;
     bool skipMissingMembers = true; // in the totals of groups
     GFocal_ExtractInfo extract;
@@ -477,7 +500,7 @@ struct PFocal_FieldType
 // By the whole type word, then by its low byte; null for an unknown type.
 const PFocal_FieldType* PFocal_GetFieldTypeInfo(int32_t type);
 
-// ---- Progress of long operations. 2 when the user cancelled; 0 without a reporter. ----
+// ---- Progress of long operations. ERROR_CANCELLED when the user cancelled; 0 without a reporter. ----
 
 ErrorCode PFocal_StatusShowProgress(bool on);
 ErrorCode PFocal_StatusDisableCancel(bool disable);

@@ -346,7 +346,9 @@ namespace {
 
 ErrorCode CheckFormulaLength(const CString& formula)
 {
-    return formula.GetLength() <= 255 ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_TOO_LONG, 5700, 255));
+    return formula.GetLength() <= 255
+               ? 0
+               : GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_TOO_LONG, PFocal_FormulaTooLong, 255));
 }
 
 // The items that a formula names, one for each time it does. `valid` is false for a text that is no formula.
@@ -443,7 +445,7 @@ ErrorCode GFocal_SetGroup(GFocal_Handle handle, int32_t dimension, int32_t item,
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckItem(dimension, item));
         if (table.Dimension(dimension).type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
-        if (kind != GFOCAL_GROUP && kind != GFOCAL_COLLECTION) return GLOG_FAIL(5633);
+        if (kind != GFOCAL_GROUP && kind != GFOCAL_COLLECTION) return GLOG_FAIL(PFocal_WrongGroupKind);
         GLOG_TRY(SetGroup(table, dimension, item, kind, members, nullptr, check));
         return 0;
     });

@@ -23,7 +23,7 @@ void TakeText(const GIfile_Array& component, CString& text, int32_t most)
     text.Truncate(std::max(most, 0));
 }
 
-// Left empty when the language has no notes yet, as the next.
+// Left empty when the language has no notes yet.
 ErrorCode ReadFileNotes(PFocal_Table& table, int32_t language, GIfile_Array& notes)
 {
     GLOG_TRY(PFocal_CheckLanguage(table, language));

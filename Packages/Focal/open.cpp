@@ -171,7 +171,7 @@ ErrorCode PFocal_Table::ReadDimensionDirectory()
 {
     GIfile_Array rows;
     GLOG_TRY(GIfile_ReadComponent(file.get(), PFOCAL_INFO, PFOCAL_DIMENSIONS, rows));
-    if (!rows.Is(1, 2) || rows.GetRows() > PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
+    if (!rows.Is(1, 2) || rows.GetRows() > GFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
     dimensions.clear();
     int32_t bits = 0;
     for (int32_t i = 0; i < rows.GetRows(); ++i) {

@@ -204,9 +204,9 @@ private:
 };
 
 // How far the positions of a dimension are shifted in a cell's number.
-std::array<int32_t, PFOCAL_MOST_DIMENSIONS> GetShifts(const PFocal_Table& table)
+std::array<int32_t, GFOCAL_MOST_DIMENSIONS> GetShifts(const PFocal_Table& table)
 {
-    std::array<int32_t, PFOCAL_MOST_DIMENSIONS> shifts{};
+    std::array<int32_t, GFOCAL_MOST_DIMENSIONS> shifts{};
     for (int32_t d = table.DimensionCount() - 2; d >= 0; --d)
         shifts[static_cast<size_t>(d)] =
             shifts[static_cast<size_t>(d) + 1] + table.dimensions[static_cast<size_t>(d) + 1].Bits();
@@ -311,7 +311,7 @@ ErrorCode ReadGrid(PFocal_Table& table, const PFocal_TimeSeriesConverter& conver
     CellReader reader(table);
     ComputedCells cells(table, converter);
 
-    std::array<size_t, PFOCAL_MOST_DIMENSIONS> at{};
+    std::array<size_t, GFOCAL_MOST_DIMENSIONS> at{};
     size_t place = 0;
     for (bool more = true; more;) {
         uint32_t row = 0;
@@ -381,7 +381,7 @@ ErrorCode PFocal_ReadCellsAlong(PFocal_Table& table, const PFocal_TimeSeriesConv
                                 uint8_t* codes)
 {
     if (items.empty()) return 0;
-    std::array<std::span<const int32_t>, PFOCAL_MOST_DIMENSIONS> lists;
+    std::array<std::span<const int32_t>, GFOCAL_MOST_DIMENSIONS> lists;
     const auto count = table.dimensions.size();
     for (size_t d = 0; d < count; ++d)
         if (d != static_cast<size_t>(dimension)) lists[d] = positions.subspan(d, 1);
@@ -418,7 +418,7 @@ ErrorCode GFocal_GetCellValue(GFocal_Handle handle, const GTscalc_Settings& view
         for (size_t d = 0; d < positions.size(); ++d)
             GLOG_TRY(CheckPositions(table, converter, d, positions.subspan(d, 1), true));
         if (converter.IsActive()) {
-            std::array<int32_t, PFOCAL_MOST_DIMENSIONS> series{};
+            std::array<int32_t, GFOCAL_MOST_DIMENSIONS> series{};
             std::ranges::copy(positions.first(positions.size() - 1), series.begin());
             const uint32_t first = PFocal_CellIndex(table, std::span(series).first(positions.size()));
             return ComputedCells(table, converter).Read(first, positions.back(), value, code);

@@ -29,10 +29,10 @@ inline constexpr int32_t PFOCAL_FIRST_DIMENSION = 20;
 inline constexpr int32_t PFOCAL_ID = 0;
 inline constexpr int32_t PFOCAL_DIMENSIONS = 1;
 inline constexpr int32_t PFOCAL_FILE_INFORMATION = 2;
-inline constexpr int32_t PFOCAL_NOTES = 3; // of the first language, as the next
-inline constexpr int32_t PFOCAL_KEYWORDS = 4;
+inline constexpr int32_t PFOCAL_NOTES = 3;    // of the first language
+inline constexpr int32_t PFOCAL_KEYWORDS = 4; // of the first language
 inline constexpr int32_t PFOCAL_MAP_LINKS = 5;
-inline constexpr int32_t PFOCAL_EXTENDED_INFORMATION = 6; // long[2]: the numbers of the next two
+inline constexpr int32_t PFOCAL_EXTENDED_INFORMATION = 6; // long[2]: PFOCAL_LANGUAGES, PFOCAL_EXTENDED_DIMENSIONS
 inline constexpr int32_t PFOCAL_LANGUAGES = 7;
 inline constexpr int32_t PFOCAL_EXTENDED_DIMENSIONS = 8;
 

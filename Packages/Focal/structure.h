@@ -31,6 +31,8 @@ inline constexpr int32_t GFOCAL_NORMAL_DIMENSION = 0;
 inline constexpr int32_t GFOCAL_GEOGRAPHIC_DIMENSION = 1;
 inline constexpr int32_t GFOCAL_TIME_SERIES_DIMENSION = 2;
 
+inline constexpr int32_t GFOCAL_MOST_DIMENSIONS = 10; // of a table
+
 // The longest texts, in characters.
 inline constexpr int32_t GFOCAL_MOST_NAME = 16; // of a dimension or a field, and the code of an item
 inline constexpr int32_t GFOCAL_MOST_NOTES = 64000;
@@ -165,8 +167,8 @@ struct GFocal_ItemSearch
     std::optional<double> greatest;
     std::vector<int32_t> positions; // one for each dimension
 };
-// Rewrites the display order: what matches is shown, the rest hidden. 2 when nothing matches; the list is then as it
-// was.
+// Rewrites the display order: what matches is shown, the rest hidden. ERROR_CANCELLED when nothing matches; the list is
+// then as it was.
 ErrorCode GFocal_SearchItems(GFocal_Handle table, const GTscalc_Settings& view, const GFocal_ItemSearch& search,
                              std::vector<int32_t>& shown, std::vector<int32_t>& items);
 
@@ -229,7 +231,8 @@ ErrorCode GFocal_GetItemValueText(GFocal_Handle table, int32_t dimension, int32_
                                   int32_t most = 255);
 ErrorCode GFocal_ForEachItemFieldText(GFocal_Handle table, int32_t dimension, int32_t field,
                                       GFocal_ItemTextVisitor visit);
-// 5665 for a text that is no number of the field's type; ERROR_CODE_TAKEN for a code or date that another item has.
+// ERROR_NOT_A_NUMBER for a text that is no number of the field's type; ERROR_CODE_TAKEN for a code or date that another
+// item has.
 ErrorCode GFocal_SetItemFieldText(GFocal_Handle table, int32_t dimension, int32_t field, int32_t item,
                                   const CString& text);
 ErrorCode GFocal_SetItemFieldNumber(GFocal_Handle table, int32_t dimension, int32_t field, int32_t item, int32_t value);

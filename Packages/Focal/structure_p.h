@@ -138,7 +138,7 @@ GParse_NameCallback PFocal_FormulaNames(PFocal_Table& table, int32_t dimension);
 // ERROR_CIRCULAR_GROUP, 5653 or 5664 for definitions that are wrong, with a message.
 ErrorCode PFocal_CheckGroups(PFocal_Table& table, int32_t dimension);
 // Before the code of an item changes: the formulas that name it get the new one, all of them or, when one has no room
-// for it (5700) or no way to write it (ERROR_NEEDED_BY_FORMULA), none.
+// for it (PFocal_FormulaTooLong) or no way to write it (ERROR_NEEDED_BY_FORMULA), none.
 ErrorCode PFocal_RenameOperand(PFocal_Table& table, int32_t dimension, int32_t item, const CString& code,
                                const CString& newCode);
 // Takes a definition away, but leaves the flags of the items to the caller.

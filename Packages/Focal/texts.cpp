@@ -88,7 +88,7 @@ ErrorCode ReadNumber(const CString& text, Number& number)
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
     bool valid = error == std::errc() && end == digits.data() + digits.size();
     if constexpr (std::is_floating_point_v<Number>) valid = valid && std::isfinite(number);
-    return valid ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NOT_A_NUMBER, 5665, text));
+    return valid ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NOT_A_NUMBER, ERROR_NOT_A_NUMBER, text));
 }
 
 ErrorCode StoreCode(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& values, int32_t item,

@@ -289,7 +289,7 @@ ErrorCode PFocal_Validator::CheckViewDimensions(const GIfile_Array& rows)
     if (rows.GetRows() != DimensionCount()) return Stop("The view does not have the right number of dimensions.");
     if (rows.GetElementSize() * rows.GetColumns() < PFocal_ViewDimensionRecord::Size)
         return Stop("The record size of the view dimension information is not valid.");
-    std::bitset<orientations * PFOCAL_MOST_DIMENSIONS> taken;
+    std::bitset<orientations * GFOCAL_MOST_DIMENSIONS> taken;
     for (int32_t dimension = 0; dimension < DimensionCount(); ++dimension) {
         PFocal_ViewDimensionRecord record;
         GLOG_TRY(record.Read(rows.Row(dimension)));
@@ -299,9 +299,9 @@ ErrorCode PFocal_Validator::CheckViewDimensions(const GIfile_Array& rows)
             return Stop("The view's first item for dimension %d is not valid", dimension);
         if (record.orientation < 0 || record.orientation >= orientations)
             return Stop("The position of dimension %d is not valid", dimension);
-        if (record.index < 0 || record.index >= PFOCAL_MOST_DIMENSIONS)
+        if (record.index < 0 || record.index >= GFOCAL_MOST_DIMENSIONS)
             return Stop("The indexed position of dimension %d is not valid", dimension);
-        const auto place = static_cast<size_t>(record.orientation * PFOCAL_MOST_DIMENSIONS + record.index);
+        const auto place = static_cast<size_t>(record.orientation * GFOCAL_MOST_DIMENSIONS + record.index);
         if (taken[place]) return Stop("At least two dimensions have the same position");
         taken.set(place);
     }

@@ -9,9 +9,9 @@ namespace {
 constexpr int32_t MostFields = 32;
 constexpr int32_t MostMembers = 8000;
 constexpr int32_t LeastColumnWidth = 5;
-constexpr int32_t BlockListTooLong = 65536; // bytes, as the next
-constexpr int32_t TextsTooLong = 32769;
-constexpr int32_t ReservedInName = 17; // the byte behind the longest name of a field or item
+constexpr int32_t BlockListTooLong = 65536; // bytes
+constexpr int32_t TextsTooLong = 32769;     // bytes
+constexpr int32_t ReservedInName = 17;      // the byte behind the longest name of a field or item
 constexpr int32_t ShortestGroup = 14;
 
 } // namespace

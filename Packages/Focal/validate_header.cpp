@@ -113,7 +113,7 @@ ErrorCode PFocal_Validator::CheckDimensionDirectory()
         if (!IsTable()) return Stop("There are no dimensions defined");
         Warn("There are no dimensions defined");
     }
-    if (rows.GetRows() > PFOCAL_MOST_DIMENSIONS) return Stop("There are too many dimensions in Dimension Directory.");
+    if (rows.GetRows() > GFOCAL_MOST_DIMENSIONS) return Stop("There are too many dimensions in Dimension Directory.");
     if (rows.GetColumns() == PFocal_DimensionRecord::OldSize) {
         const ErrorCode code = Stop("Dimension Directory is pre 3.0 Format.");
         WriteLine("Recommendation: This file may become obsolete and should be re-saved.");

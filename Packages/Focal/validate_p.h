@@ -13,11 +13,11 @@
 //
 // The checks of a stage stand in the order of their lines in the report, which people and other programs know. A
 // finding is an error or a warning; some errors end the run, since nothing after them could be read sensibly. A check
-// then answers 2, and so do all that called it.
+// then answers ERROR_CANCELLED, and so do all that called it.
 class PFocal_Validator
 {
 public:
-    // The stages of the run, in this order. Open answers 2 for a file that cannot be checked at all.
+    // The stages of the run, in this order. Open answers ERROR_CANCELLED for a file that cannot be checked at all.
     ErrorCode Open(std::string_view table, const std::string& report);
     ErrorCode CheckTable();
     void WriteSummary(bool& valid);
@@ -51,9 +51,10 @@ private:
         }
     };
 
+    // Of used cells, unless the name says otherwise.
     struct CellCounts
     {
-        uint32_t nonZero = 0; // of used cells, as the next three
+        uint32_t nonZero = 0;
         uint32_t zero = 0;
         uint32_t missing = 0;
         uint32_t missingWithValue = 0;

@@ -51,7 +51,8 @@ ErrorCode RewriteIds(PFocal_Table& table, int32_t format)
 ErrorCode CheckFormat41(const PFocal_Table& table)
 {
     for (const PFocal_Dimension& dimension : table.dimensions) {
-        if (dimension.Slots() > MostSlots41) return Refuse(5682, GErrmsg_Message::TooManyItemsForOldFormat);
+        if (dimension.Slots() > MostSlots41)
+            return Refuse(ERROR_TOO_LARGE_FOR_OLD_FORMAT, GErrmsg_Message::TooManyItemsForOldFormat);
         const bool computes = std::ranges::any_of(dimension.flags, [](uint8_t flags) {
             return (flags & PFOCAL_ITEM_DEFINED) != 0 && (flags & PFOCAL_ITEM_KIND_MASK) >> 2 == GFOCAL_FORMULA;
         });
@@ -71,7 +72,7 @@ ErrorCode CheckFormat52(const PFocal_Table& table)
         const auto last = std::find_if(dimension.flags.rbegin(), dimension.flags.rend(),
                                        [](uint8_t flags) { return (flags & PFOCAL_ITEM_PRESENT) != 0; });
         if (dimension.items > MostItems52 || dimension.flags.rend() - last > MostItems52)
-            return Refuse(5682, GErrmsg_Message::TooManyItemsForOldFormat);
+            return Refuse(ERROR_TOO_LARGE_FOR_OLD_FORMAT, GErrmsg_Message::TooManyItemsForOldFormat);
     }
     return 0;
 }
@@ -133,7 +134,7 @@ ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t target)
 ErrorCode GFocal_ConvertFormat(GFocal_Handle handle, int32_t target)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
-        if (PFocal_FormatRank(table.format) == PFOCAL_FORMATS.size()) return GLOG_FAIL(5588);
+        if (PFocal_FormatRank(table.format) == PFOCAL_FORMATS.size()) return GLOG_FAIL(PFocal_UnknownFormat);
         if (PFocal_FormatRank(target) == PFOCAL_FORMATS.size()) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
         return PFocal_ConvertFormat(table, target);
     });

@@ -176,7 +176,7 @@ ErrorCode ReadDimensions(PFocal_Table& table, const GIfile_Array& component)
 
         const bool known = record.orientation == Rows || record.orientation == Columns;
         std::vector<int32_t>& list = *lists[known ? record.orientation : Layers];
-        if (record.index < 0 || record.index >= PFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
+        if (record.index < 0 || record.index >= GFOCAL_MOST_DIMENSIONS) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
         const auto place = static_cast<size_t>(record.index);
         if (place >= list.size()) list.resize(place + 1, Free);
         if (list[place] != Free) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
@@ -409,7 +409,7 @@ ErrorCode GFocal_SetViewPeriodicity(GFocal_Handle handle, int32_t periodicity)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckTimeSeries());
-        if (periodicity > table.information.periodicity) return GLOG_FAIL(5663);
+        if (periodicity > table.information.periodicity) return GLOG_FAIL(PFocal_PeriodicityTooFine);
         if (periodicity == 0) periodicity = table.information.periodicity;
         if (periodicity != table.view.periodicity) table.ForgetViewPeriods(table.DimensionCount() - 1);
         table.view.periodicity = periodicity;
@@ -447,17 +447,18 @@ ErrorCode GFocal_SetViewLayout(GFocal_Handle handle, std::span<const int32_t> co
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         if (table.HasData()) {
-            if (columns.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LAYOUT_INCOMPLETE, 5658));
-            if (rows.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LAYOUT_INCOMPLETE, 5659));
+            if (columns.empty())
+                return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LAYOUT_INCOMPLETE, PFocal_NoColumnDimension));
+            if (rows.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LAYOUT_INCOMPLETE, PFocal_NoRowDimension));
         }
         std::vector<bool> seen(table.dimensions.size());
         for (const std::span<const int32_t> list : {columns, rows, layers})
             for (const int32_t dimension : list) {
                 GLOG_TRY(table.CheckDimension(dimension));
-                if (seen[static_cast<size_t>(dimension)]) return GLOG_FAIL(5657);
+                if (seen[static_cast<size_t>(dimension)]) return GLOG_FAIL(PFocal_DimensionPlacedTwice);
                 seen[static_cast<size_t>(dimension)] = true;
             }
-        if (columns.size() + rows.size() + layers.size() != seen.size()) return GLOG_FAIL(5660);
+        if (columns.size() + rows.size() + layers.size() != seen.size()) return GLOG_FAIL(PFocal_DimensionNotPlaced);
         table.view.columns.assign(columns.begin(), columns.end());
         table.view.rows.assign(rows.begin(), rows.end());
         table.view.layers.assign(layers.begin(), layers.end());
@@ -484,7 +485,7 @@ ErrorCode GFocal_SetViewCurrentItem(GFocal_Handle handle, int32_t dimension, int
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_Dimension& state = table.Dimension(dimension);
-        if (position >= state.items && !table.ViewsPeriods(dimension)) return GLOG_FAIL(5662);
+        if (position >= state.items && !table.ViewsPeriods(dimension)) return GLOG_FAIL(PFocal_NoSuchPosition);
         state.view.position = position;
         table.changed = true;
         return 0;
@@ -496,7 +497,7 @@ ErrorCode GFocal_GetViewDimensionValue(GFocal_Handle handle, int32_t dimension, 
 {
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        if (kind != GFOCAL_LABEL_WIDTH && kind != GFOCAL_COLUMN_WIDTH) return GLOG_FAIL(5656);
+        if (kind != GFOCAL_LABEL_WIDTH && kind != GFOCAL_COLUMN_WIDTH) return GLOG_FAIL(PFocal_UnknownWidthKind);
         const PFocal_ViewDimension& view = table.Dimension(dimension).view;
         width = kind == GFOCAL_LABEL_WIDTH ? view.labelWidth : view.columnWidth;
         isDefault = kind == GFOCAL_LABEL_WIDTH ? view.labelWidthIsDefault : view.columnWidthIsDefault;
@@ -508,7 +509,7 @@ ErrorCode GFocal_SetViewDimensionValue(GFocal_Handle handle, int32_t dimension, 
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
-        if (kind != GFOCAL_LABEL_WIDTH && kind != GFOCAL_COLUMN_WIDTH) return GLOG_FAIL(5656);
+        if (kind != GFOCAL_LABEL_WIDTH && kind != GFOCAL_COLUMN_WIDTH) return GLOG_FAIL(PFocal_UnknownWidthKind);
         PFocal_ViewDimension& view = table.Dimension(dimension).view;
         (kind == GFOCAL_LABEL_WIDTH ? view.labelWidth : view.columnWidth) = width;
         (kind == GFOCAL_LABEL_WIDTH ? view.labelWidthIsDefault : view.columnWidthIsDefault) = false;

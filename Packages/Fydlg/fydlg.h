@@ -6,5 +6,6 @@
 
 class CWnd;
 
-// Asks for the month, 1 to 12, in which the years of a time series begin. 2 after Cancel, with the month as it was.
+// Asks for the month, 1 to 12, in which the years of a time series begin. ERROR_CANCELLED after Cancel, with the month
+// as it was.
 ErrorCode GFydlg_Run(int32_t& month, CWnd* owner = nullptr);

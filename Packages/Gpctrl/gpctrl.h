@@ -19,9 +19,9 @@ public:
     virtual ErrorCode DrawPage(CPaperDC& paper, int32_t page) = 0; // the first is 1
 };
 
-// Asks for printer, pages and copies, then prints. 2 when the user cancels, there or later: nothing comes out then. The
-// title names the job in the printer's queue. A PDF file is offered beside the table and under its name, or under the
-// title where there is no path.
+// Asks for printer, pages and copies, then prints. ERROR_CANCELLED when the user cancels, there or later: nothing comes
+// out then. The title names the job in the printer's queue. A PDF file is offered beside the table and under its name,
+// or under the title where there is no path.
 ErrorCode GGpctrl_Print(GPgfac_PageFactory& pages, GPrnopt_Control& options, const CString& title,
                         std::string_view tablePath = {});
 // The same for what is a single page, in twips.

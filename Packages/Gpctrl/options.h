@@ -15,7 +15,7 @@ struct GPrnopt_Control
     {
         *this = {.selection = hasSelection, .pageRangeAllowed = pageRange, .collate = collate};
     }
-    // 2 when nothing is to be printed; a printer that was chosen meanwhile stays.
+    // ERROR_CANCELLED when nothing is to be printed; a printer that was chosen meanwhile stays.
     ErrorCode RunPrintDialog();
 
     bool selection = false; // before the dialog: there is one; after it: it alone is printed
@@ -26,5 +26,5 @@ struct GPrnopt_Control
     bool collate = false; // a copy is printed whole before the next
 };
 
-// Printer, paper and orientation of what is printed from now on. 2 when the user cancels.
+// Printer, paper and orientation of what is printed from now on. ERROR_CANCELLED when the user cancels.
 ErrorCode GPopdlg_RunSetup(CWnd* owner = nullptr);

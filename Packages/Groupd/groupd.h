@@ -15,6 +15,6 @@ struct GGroupd_Definition
 };
 
 // Asks for the code, the kind and the formula; the table stays as it is. The user has agreed when the code is that of
-// an item, and a group is then no member of itself. 2 after Cancel, with nothing changed.
+// an item, and a group is then no member of itself. ERROR_CANCELLED after Cancel, with nothing changed.
 ErrorCode GGroupd_Run(GFocal_Handle table, int32_t dimension, GLang_ID language, GGroupd_Definition& definition,
                       CWnd* owner = nullptr);

@@ -8,5 +8,5 @@ class CWnd;
 class GZview_View;
 
 // Lets the user choose which fields of a dimension the view shows. Every language of the table keeps one that can label
-// items. 2 after Cancel, with nothing changed.
+// items. ERROR_CANCELLED after Cancel, with nothing changed.
 ErrorCode GHsfdlg_Run(int32_t dimension, GZview_View& view, CWnd* owner = nullptr);

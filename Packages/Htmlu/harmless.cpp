@@ -19,16 +19,9 @@ constexpr std::string_view ADDRESSES = " href src ";
 constexpr std::string_view SCHEMES = " file ftp http https mailto ";
 constexpr std::string_view SPACE = " \t\r\n\f";
 
-std::string Folded(std::string_view text)
-{
-    std::string folded(text);
-    std::ranges::transform(folded, folded.begin(), Ascii::ToLower);
-    return folded;
-}
-
 bool IsAmong(std::string_view names, std::string_view name)
 {
-    return name.find(' ') == name.npos && names.find(' ' + Folded(name) + ' ') != names.npos;
+    return name.find(' ') == name.npos && names.find(' ' + Ascii::Lowered(name) + ' ') != names.npos;
 }
 
 // A character reference in front could spell any scheme.
@@ -43,7 +36,7 @@ bool IsHarmlessAddress(std::string_view address)
 class Cleaner
 {
 public:
-    explicit Cleaner(std::string_view markup) : m_markup(markup), m_folded(Folded(markup)) {}
+    explicit Cleaner(std::string_view markup) : m_markup(markup), m_folded(Ascii::Lowered(markup)) {}
 
     CString Run()
     {
@@ -93,7 +86,7 @@ private:
         for (Skip(" \t\r\n\f/"); m_at < m_markup.size() && !Take('>'); Skip(" \t\r\n\f/"))
             TakeAttribute(isKept && !isEnd);
         if (isKept) m_result += '>';
-        if (!isEnd && IsAmong(ELEMENTS_WITHOUT_TEXT, name)) TakeUpTo(m_folded.find("</" + Folded(name), m_at));
+        if (!isEnd && IsAmong(ELEMENTS_WITHOUT_TEXT, name)) TakeUpTo(m_folded.find("</" + Ascii::Lowered(name), m_at));
     }
 
     void TakeAttribute(bool isWanted)

@@ -751,7 +751,8 @@ template <class Body>
 ErrorCode WithFile(GIfile_File* file, int32_t subfile, Body body,
                    const GLog_Place& place = GLog_Place::current()) noexcept
 {
-    if (file == nullptr) return GLog_LogError(6471, place);
+    constexpr ErrorCode NoFile = 6471;
+    if (file == nullptr) return GLog_LogError(NoFile, place);
     if (subfile < 0 || subfile >= GIFILE_SUBFILES) return GLog_LogError(6472, place);
     return GLog_Guard(
         [&]() -> ErrorCode {

@@ -480,7 +480,8 @@ ErrorCode GJdate_GetFormatCode(std::string_view picture, GJdate_DateFormat& form
         format = row.code;
         return 0;
     }
-    return GLOG_FAIL(6071);
+    constexpr ErrorCode UnknownPicture = 6071;
+    return GLOG_FAIL(UnknownPicture);
 }
 
 ErrorCode GJdate_GetFormat(GJdate_DateFormat format, CString* picture, GJdate_Periodicity* periodicity)

@@ -160,7 +160,8 @@ ErrorCode GLangm_GetCurrentLanguage(GLang_ID& id)
 {
     const Manager& manager = TheManager();
     if (!manager.initialised) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
-    if (manager.current == GLANG_NEUTRAL) return GLOG_FAIL(11771);
+    constexpr ErrorCode NoCurrentLanguage = 11771;
+    if (manager.current == GLANG_NEUTRAL) return GLOG_FAIL(NoCurrentLanguage);
     id = manager.current;
     return 0;
 }

@@ -88,14 +88,14 @@ ErrorCode GLangm_LogFormattedText(GLangm_LoggedId id, const Values&... values)
 // Boxes. The program shows them (Platform/Base/shell.h); without a window a message is logged and a question stays
 // unanswered.
 
-// These show a warning, unless the code is 0 or 2, and return 2: the user has been told.
+// These show a warning, unless the code is 0 or ERROR_CANCELLED, and return ERROR_CANCELLED: the user has been told.
 ErrorCode GLangm_ShowText(const CString& text, ErrorCode code);
 ErrorCode GLangm_ShowString(uint32_t id, ErrorCode code);
 // A text without a conversion gets ": " and the value behind it.
 ErrorCode GLangm_ShowStringWithNumber(uint32_t id, int64_t number, ErrorCode code);
 ErrorCode GLangm_ShowStringWithText(uint32_t id, const CString& text, ErrorCode code);
 ErrorCode GLangm_ShowInformation(uint32_t id); // returns 0
-// Shows the message attached to the pending failure, if there is one, and clears it: 2, else 0.
+// Shows the message attached to the pending failure, if there is one, and clears it: ERROR_CANCELLED, else 0.
 ErrorCode GLangm_ShowPendingMessage();
 
 ErrorCode GLangm_MessageBoxV(GLangm_Values values, Shell::Kind kind, uint32_t id);
@@ -107,7 +107,7 @@ ErrorCode GLangm_MessageBox(Shell::Kind kind, uint32_t id, const Values&... valu
     return GLangm_MessageBoxV(GLangm_Pack(values...), kind, id);
 }
 
-// The same, but answers 2: the operation ends as if cancelled, and nobody tells the user again.
+// The same, but answers ERROR_CANCELLED: the operation ends as if cancelled, and nobody tells the user again.
 template <class... Values>
 ErrorCode GLangm_ReportMessage(Shell::Kind kind, uint32_t id, const Values&... values)
 {
@@ -115,7 +115,7 @@ ErrorCode GLangm_ReportMessage(Shell::Kind kind, uint32_t id, const Values&... v
     return code != 0 ? code : ERROR_CANCELLED;
 }
 
-// Closed without one of its buttons it answers 2 and leaves the answer as it was: set it to Cancel first.
+// Closed without one of its buttons it answers ERROR_CANCELLED and leaves the answer as it was: set it to Cancel first.
 template <class... Values>
 ErrorCode GLangm_AskQuestion(Shell::Buttons buttons, Shell::Answer& answer, uint32_t id, const Values&... values)
 {

@@ -59,7 +59,7 @@ ErrorCode PLdqvs_ReadDriverLayout(GBlddef_Definition& definition)
         return 0;
     }
     GLib_Reader reader;
-    if (reader.SelectDriver(input.driver) != 0) return GLOG_FAIL(5935);
+    if (reader.SelectDriver(input.driver) != 0) return GLOG_FAIL(ERROR_NO_SUCH_DRIVER);
     GLOG_TRY(reader.UsesRecordLayout(input.fixedLayout));
     if (input.fixedLayout) return 0;
     input.termination = GBlddef_Termination::Driver;
@@ -99,7 +99,7 @@ ErrorCode GLdqvs_ParseRecLen(const CString& text, GBlddef_Input& input)
     }
     const int64_t length = GBlddef_ParseInteger(text);
     if (length < 1 || text.GetLength() > MostCharacters) return GLOG_FAIL(ERROR_FAILED);
-    if (length > MostLength) return GLOG_FAIL(5936);
+    if (length > MostLength) return GLOG_FAIL(PLdqvs_TooLong);
     input.termination = GBlddef_Termination::Length;
     input.recordLength = static_cast<uint32_t>(length);
     return 0;

@@ -117,7 +117,7 @@ public:
                 section = GLinef_FindKeyword(m_line, names);
                 continue;
             }
-            if (section < 0) return Refuse(5930);
+            if (section < 0) return Refuse(ERROR_INVALID_LAYOUT_LINE);
             GLOG_TRY(SplitLine());
             const auto read = readers[section];
             GLOG_TRY((this->*read)());
@@ -165,20 +165,20 @@ private:
         if (KeyIs("Filter")) {
             m_definition.input.driver = m_value;
             const ErrorCode code = PLdqvs_ReadDriverLayout(m_definition);
-            return code == 5935 ? Refuse(code) : code;
+            return code == ERROR_NO_SUCH_DRIVER ? Refuse(code) : code;
         }
         if (KeyIs("RecLen")) {
             const ErrorCode code = GLdqvs_ParseRecLen(m_value, m_definition.input);
             return code == 0 ? 0 : Refuse(code);
         }
-        return KeyIs("Version") ? 0 : Refuse(5930);
+        return KeyIs("Version") ? 0 : Refuse(ERROR_INVALID_LAYOUT_LINE);
     }
 
     // ---- Source fields ----
 
     ErrorCode ReadSourceField()
     {
-        if (m_count < 3) return Refuse(5920);
+        if (m_count < 3) return Refuse(PLdqvs_BadFieldLine);
         GStr_TrimBoth(m_key);
         GLOG_TRY(m_definition.input.fixedLayout ? AddFixedField() : AmendDriverField());
         if (m_items[MissingCodes].IsEmpty()) return 0;
@@ -186,12 +186,12 @@ private:
         GBlddef_FieldPlace place;
         GBlddef_SourceField* field = nullptr;
         if (!m_definition.FindField(m_key, place) || place.kind != GBlddef_FieldKind::Source)
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_NO_SUCH_FIELD, 5921, Path::Shown(m_path), m_key,
-                                                    Path::Shown(m_definition.GetSourcePath())));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_NO_SUCH_FIELD, PLdqvs_NoSuchField, Path::Shown(m_path),
+                                                    m_key, Path::Shown(m_definition.GetSourcePath())));
         GLOG_TRY(m_definition.GetSourceField(place.index, field));
         const ErrorCode code =
             PLdqvs_ReadMissingCodes(m_items[MissingCodes], m_version, m_definition.GetTable(), *field);
-        return code == 5930 ? Refuse(code) : code;
+        return code == ERROR_INVALID_LAYOUT_LINE ? Refuse(code) : code;
     }
 
     ErrorCode ReadCodeFile(std::string& path, CodeFileFacts& facts) const
@@ -201,13 +201,13 @@ private:
         if (const ErrorCode code = GFnutil_GetFileType(path, type); code != 0) return Refuse(code);
         if (type == GFnutil_DataTable) return ReadTableFacts(path, facts);
         if (type == GFnutil_DimensionDefinition) return ReadDimensionFileFacts(path, facts);
-        return type == GFnutil_Csv ? 0 : Refuse(5920);
+        return type == GFnutil_Csv ? 0 : Refuse(PLdqvs_BadFieldLine);
     }
 
     ErrorCode AddFixedField()
     {
         if (m_key.GetLength() > GFOCAL_MOST_NAME)
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_BAD_WORD, 5936, m_key));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_BAD_WORD, PLdqvs_TooLong, m_key));
         GBlddef_SourceField field;
         CodeFileFacts facts;
         if (m_items[CodeFile].IsEmpty())
@@ -233,7 +233,8 @@ private:
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_NO_CODE_FILE, ERROR_CODE_FILE_MISSING,
                                                     Path::Shown(m_path), Path::Shown(field.codeFile)));
         GLOG_TRY(ReadDataType(items[DataType], field.dataType));
-        if (std::max(items[Start].GetLength(), items[Length].GetLength()) > MostDigits) return Refuse(6055);
+        if (std::max(items[Start].GetLength(), items[Length].GetLength()) > MostDigits)
+            return Refuse(ERROR_FIELD_OUT_OF_RANGE);
         field.start = Number(items[Start]) - 1;
         field.length = Number(items[Length]);
         field.type = GBlddef_FieldTypeFromLetter(items[FieldType]);
@@ -318,7 +319,7 @@ private:
 
     ErrorCode ReadMember()
     {
-        if (m_count < 2 || m_count > 4) return Refuse(5929);
+        if (m_count < 2 || m_count > 4) return Refuse(PLdqvs_BadGroupingLine);
         GStr_TrimBoth(m_key);
         if (GBlddef_FieldPlace place; !m_definition.FindField(m_key, place)) GLOG_TRY(m_definition.AddGrouping(m_key));
         if (m_count < 4) return AddMember(m_key, m_items[0], m_items[1], m_items[2]);
@@ -340,11 +341,12 @@ private:
     ErrorCode ReadOlderField()
     {
         if (KeyIs("Constant"))
-            return m_count < 3 ? Refuse(6057) : AddConstant(m_items[0], m_items[1], m_items[2], m_items[3]);
+            return m_count < 3 ? Refuse(ERROR_INVALID_USER_FIELD)
+                               : AddConstant(m_items[0], m_items[1], m_items[2], m_items[3]);
         if (KeyIs("Data")) return ReadOlderGrouping();
         if (KeyIs("Column")) return ReadOlderMember();
         if (KeyIs("Field")) return m_count < 4 ? Refuse(ERROR_FAILED) : ReadOlderSourceField();
-        return Refuse(5930);
+        return Refuse(ERROR_INVALID_LAYOUT_LINE);
     }
 
     ErrorCode ReadOlderSourceField()
@@ -362,15 +364,15 @@ private:
 
     ErrorCode ReadOlderGrouping()
     {
-        if (m_count != 2) return Refuse(5927);
-        if (m_items[1].GetLength() > MostDigits) return Refuse(5936);
-        if (Number(m_items[1]) == 0) return Refuse(5923);
+        if (m_count != 2) return Refuse(PLdqvs_BadDataLine);
+        if (m_items[1].GetLength() > MostDigits) return Refuse(PLdqvs_TooLong);
+        if (Number(m_items[1]) == 0) return Refuse(PLdqvs_BadColumnLine);
         return m_definition.AddGrouping(m_items[0]);
     }
 
     ErrorCode ReadOlderMember()
     {
-        if (m_definition.GetGroupings().empty() || m_count < 3 || m_count > 4) return Refuse(5923);
+        if (m_definition.GetGroupings().empty() || m_count < 3 || m_count > 4) return Refuse(PLdqvs_BadColumnLine);
         if (m_count == 4) GLOG_TRY(ReadOlderSourceField());
         return AddMember(m_definition.GetGroupings().back().name, m_items[0], m_items[m_count == 4 ? 0 : 2],
                          m_items[1]);

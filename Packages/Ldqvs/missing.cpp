@@ -62,11 +62,11 @@ ErrorCode ReadNumberedItem(const CString& item, GFocal_Handle table, GBlddef_Sou
     uint32_t number = 1;
     bool valid = sides.size() == 1;
     if (sides.size() == 2) GStr_ToUnsigned(sides[1], number, valid);
-    if (!valid || number < 1 || number > UINT8_MAX) return GLOG_FAIL(5930);
+    if (!valid || number < 1 || number > UINT8_MAX) return GLOG_FAIL(ERROR_INVALID_LAYOUT_LINE);
     GLOG_TRY(ProvideMissingValue(table, number));
     const CString value = Value(sides[0]);
     if (!field.missingCodes.emplace(value, static_cast<uint8_t>(number)).second)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_MISSING_TWICE, 5937, field.name, value));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_MISSING_TWICE, PLdqvs_MissingValueTwice, field.name, value));
     return 0;
 }
 
@@ -95,5 +95,7 @@ ErrorCode PLdqvs_WriteMissingCodes(const GBlddef_SourceField& field, CString& li
         storable = storable && value.FindOneOf("=;") < 0;
         list += CString::Formatted(list.IsEmpty() ? "%s=%u" : ";%s=%u", value, number);
     }
-    return storable ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_BAD_LINE, 5930, field.name + "=" + list));
+    return storable ? 0
+                    : GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_BAD_LINE, ERROR_INVALID_LAYOUT_LINE,
+                                                       field.name + "=" + list));
 }

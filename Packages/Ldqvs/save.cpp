@@ -40,7 +40,8 @@ private:
     ErrorCode WriteLine(const CString& name, const std::vector<CString>& items)
     {
         if (name.Find('=') >= 0 || name.FindOneOf(";[") == 0)
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_BAD_LINE, 5930, name + "=" + GLinef_JoinList(items)));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVS_BAD_LINE, ERROR_INVALID_LAYOUT_LINE,
+                                                    name + "=" + GLinef_JoinList(items)));
         m_out.List(name, items);
         return 0;
     }

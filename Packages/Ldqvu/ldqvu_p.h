@@ -4,6 +4,34 @@
 #include "Packages/Linef/linef.h"
 #include "Packages/Linef/write.h"
 
+// What is wrong with a job.
+enum PLdqvu_Failure : ErrorCode
+{
+    PLdqvu_TooFewDimensions = 5950,
+    PLdqvu_IncompleteLine = 5951,
+    PLdqvu_BadConstraintValue = 5953,
+    PLdqvu_EmptyDate = 5954,
+    PLdqvu_MapNotGeographic = 5955, // its dimension
+    PLdqvu_UnknownField = 5956,
+    PLdqvu_BadInputType = 5957, // of the source or of its layout
+    PLdqvu_BadIfDataExists = 5958,
+    PLdqvu_BadOutputSetting = 5959,
+    PLdqvu_NoSourceOrLayout = 5960,
+    PLdqvu_NoJobFile = 5961,
+    PLdqvu_TooManyDefinitions = 5962, // missing values or footnotes
+    PLdqvu_NoSourceFile = 5963,
+    PLdqvu_TwoSeriesDimensions = 5965,
+    PLdqvu_BadIfFileExists = 5967,
+    PLdqvu_TableExists = 5968,
+    PLdqvu_BadOutputType = 5969,
+    PLdqvu_NoMapDimension = 5974,
+    PLdqvu_NoMapField = 5975,
+    PLdqvu_TextTooLong = 5977,
+    PLdqvu_NoInput = 5978,
+    PLdqvu_NoConstraintField = 5980,
+    PLdqvu_NoCodeTable = 5981
+};
+
 // The words of a job, each at the number that it stands for. They are read by their first letter.
 inline constexpr std::string_view PLDQVU_IF_FILE_EXISTS[] = {"Fail", "Replace", "Update", "Zero"};
 inline constexpr std::string_view PLDQVU_IF_DATA_EXISTS[] = {"Replace", "Add"};

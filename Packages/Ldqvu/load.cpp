@@ -37,7 +37,7 @@ ErrorCode ResolveOutput(PLdqvu_Job& job, GBlddef_Output& output)
         int32_t type = 0;
         if (const ErrorCode code = GFnutil_GetFileType(path, type); code != 0)
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_NAME, code, name));
-        if (type != GFnutil_Table && type != GFnutil_Extract) return GLOG_FAIL(5969);
+        if (type != GFnutil_Table && type != GFnutil_Extract) return GLOG_FAIL(PLdqvu_BadOutputType);
         output.temporary = type == GFnutil_Extract;
         (output.temporary ? output.extractPath : output.tablePath) = path;
     }
@@ -45,7 +45,7 @@ ErrorCode ResolveOutput(PLdqvu_Job& job, GBlddef_Output& output)
 
     GLOG_TRY(job.Get("Output", "IfFileExists", rule, "Update"));
     const int32_t word = PLdqvu_FindWord(rule, PLDQVU_IF_FILE_EXISTS);
-    if (word < 0) return GLOG_FAIL(5967);
+    if (word < 0) return GLOG_FAIL(PLdqvu_BadIfFileExists);
     output.ifFileExists = static_cast<GBlddef_IfFileExists>(word);
     return 0;
 }
@@ -55,10 +55,10 @@ ErrorCode DecideOnTable(const GBlddef_Output& output, bool refuseExisting, bool 
     using enum GBlddef_IfFileExists;
     const GBlddef_IfFileExists rule = output.ifFileExists;
     if (!output.extractPath.empty() && FileExists(output.extractPath) && (rule == Update || rule == Zero))
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_EXTRACT_EXISTS, 5959));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_EXTRACT_EXISTS, PLdqvu_BadOutputSetting));
     create = output.temporary || !FileExists(output.tablePath);
     if (create) return 0;
-    if (rule == Fail && refuseExisting) return GLOG_FAIL(5968);
+    if (rule == Fail && refuseExisting) return GLOG_FAIL(PLdqvu_TableExists);
     create = rule == Replace;
     if (!create || !askBeforeReplacing) return 0;
 
@@ -81,7 +81,7 @@ ErrorCode CreateDraft(PLdqvu_Job& job, const GBlddef_Output& output, OutputTable
 {
     CString source;
     GLOG_TRY(job.Get("Input", "Source", source));
-    if (source.IsEmpty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_INPUT, 5978, job.Shown()));
+    if (source.IsEmpty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_INPUT, PLdqvu_NoInput, job.Shown()));
     std::string path = output.tablePath;
     GFocal_Handle handle = GFOCAL_NO_TABLE;
     ErrorCode code = 0;
@@ -135,7 +135,7 @@ ErrorCode GLdqvu_LoadJob(const std::string& path, bool refuseExisting, bool askB
                          std::unique_ptr<GBlddef_Definition>& definition)
 {
     return GLog_Guard([&]() -> ErrorCode {
-        if (!FileExists(path)) return Explain(5961, IDS_LDQVU_BAD_NAME, path);
+        if (!FileExists(path)) return Explain(PLdqvu_NoJobFile, IDS_LDQVU_BAD_NAME, path);
         PLdqvu_Job job;
         auto loaded = std::make_unique<GBlddef_Definition>();
         GLOG_TRY(job.Open(Path::Full(path)));
@@ -150,5 +150,5 @@ ErrorCode GLdqvu_ReadSource(const std::string& path, CString& source)
     PLdqvu_Job job;
     GLOG_TRY(job.Open(path));
     GLOG_TRY(job.Get("Input", "Source", source));
-    return source.IsEmpty() ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_SOURCE, 5960)) : 0;
+    return source.IsEmpty() ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_SOURCE, PLdqvu_NoSourceOrLayout)) : 0;
 }

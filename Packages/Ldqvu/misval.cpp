@@ -19,7 +19,7 @@ ErrorCode CountEntries(PLdqvu_Job& job, uint32_t& count)
         GLOG_TRY(job.GetText(Section, PLdqvu_Key("", count), value));
         if (value.IsEmpty()) return 0;
     }
-    return GLOG_FAIL(5962);
+    return GLOG_FAIL(PLdqvu_TooManyDefinitions);
 }
 
 ErrorCode ReadTexts(PLdqvu_Job& job, uint32_t index, GLang_ID language, GSval_Value& entry)
@@ -30,7 +30,8 @@ ErrorCode ReadTexts(PLdqvu_Job& job, uint32_t index, GLang_ID language, GSval_Va
     if (value.IsEmpty()) GLOG_TRY(job.GetText(Section, PLdqvu_Key("", index), value));
     GLOG_TRY(GStr_SplitFields(value, ',', texts));
     if (texts.size() < 2 || texts[0].IsEmpty() || texts[1].IsEmpty()) return GLOG_FAIL(ERROR_FAILED);
-    if (texts[0].GetLength() > MostSymbol || texts[1].GetLength() > MostDescription) return GLOG_FAIL(5977);
+    if (texts[0].GetLength() > MostSymbol || texts[1].GetLength() > MostDescription)
+        return GLOG_FAIL(PLdqvu_TextTooLong);
     return entry.SetTexts(language, texts[0], texts[1]);
 }
 

@@ -77,7 +77,7 @@ ErrorCode PLdqvu_ReadPeriods(PLdqvu_Job& job, GBlddef_Definition& definition)
     for (const CString& run : runs) {
         std::string_view last = run;
         const std::string_view first = GUtil_NextToken(last, '-');
-        if (first.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_EMPTY_DATE, 5954, dates));
+        if (first.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_EMPTY_DATE, PLdqvu_EmptyDate, dates));
         GLOG_TRY(AddPeriods(table, series, first, last.empty() ? first : last));
     }
     return 0;

@@ -57,7 +57,7 @@ ErrorCode ReadValues(PLdqvu_Job& job, uint32_t index, const Line& line, std::vec
 
 ErrorCode RefuseValue(uint32_t message, const CString& value)
 {
-    return GLOG_FAIL(GLangm_SetErrorMessage(message, 5953, value));
+    return GLOG_FAIL(GLangm_SetErrorMessage(message, PLdqvu_BadConstraintValue, value));
 }
 
 ErrorCode FindItem(GFocal_Handle table, const CString& value, int32_t& item, bool& found)
@@ -81,7 +81,7 @@ ErrorCode AddCodedConstraint(const GQuery_Group& group, const GBlddef_SourceFiel
     std::string path;
     bool has = false;
     GLOG_TRY(GLib_ResolveCodeTable(field, path, has));
-    if (!has) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_CODE_TABLE, 5981, field.name));
+    if (!has) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_CODE_TABLE, PLdqvu_NoCodeTable, field.name));
     return GFocalu_ReadTable(path, [&](GFocal_Handle table) -> ErrorCode {
         GQuery_Constraint constraint;
         GLOG_TRY(constraint.CreateFromTable(group, field.name, table, false));
@@ -186,7 +186,7 @@ ErrorCode PLdqvu_ReadRecordConstraint(PLdqvu_Job& job, GBlddef_Definition& defin
 
         GBlddef_FieldPlace place;
         if (!definition.FindField(line.field, place) || place.kind != GBlddef_FieldKind::Source)
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_CONDITION_FIELD, 5980));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_CONDITION_FIELD, PLdqvu_NoConstraintField));
         const GBlddef_SourceField& field = definition.GetSourceFields()[place.index];
         std::vector<CString> values;
         GLOG_TRY(ReadValues(job, index, line, values));

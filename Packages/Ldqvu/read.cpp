@@ -30,7 +30,7 @@ ErrorCode FindRecords(GBlddef_Input& input)
     GFindf_FileFinder finder;
     GFstat_FileStatus file;
     if (finder.SetPattern(input.pattern) != 0 || finder.FindFirst(file, found) != 0 || !found)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_FILE, 5963, Path::Shown(input.path)));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_FILE, PLdqvu_NoSourceFile, Path::Shown(input.path)));
     input.path = Path::Join(Path::Folder(input.pattern), file.GetName());
     return 0;
 }
@@ -47,7 +47,7 @@ ErrorCode SetSource(const std::string& path, GBlddef_Input& input)
         return 0;
     }
     if (type != GFnutil_Text && type != GFnutil_Dbase && type != GFnutil_Print)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_SOURCE, 5957, Path::Shown(path)));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_SOURCE, PLdqvu_BadInputType, Path::Shown(path)));
     input.path = path;
     return FindRecords(input);
 }
@@ -56,7 +56,7 @@ ErrorCode ReadLayoutName(PLdqvu_Job& job, GBlddef_Input& input)
 {
     std::vector<CString> items;
     GLOG_TRY(job.GetList("Input", "Definition", items));
-    if (items.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_DEFINITION, 5960));
+    if (items.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_DEFINITION, PLdqvu_NoSourceOrLayout));
     const bool extract = Ascii::EqualNoCase(items[0], GBLDDEF_EXTRACT_DRIVER);
     if (extract) input.kind = GBlddef_Kind::Extract;
     if (extract || Ascii::EqualNoCase(items[0], GBLDDEF_DBASE_DRIVER)) {
@@ -67,7 +67,9 @@ ErrorCode ReadLayoutName(PLdqvu_Job& job, GBlddef_Input& input)
     bool known = false;
     input.layoutPath = job.Resolve(items[0]);
     GLOG_TRY(GFnutil_FindFileType(input.layoutPath, type, known));
-    return type == GFnutil_RecordLayout ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_DEFINITION, 5957));
+    return type == GFnutil_RecordLayout
+               ? 0
+               : GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_DEFINITION, PLdqvu_BadInputType));
 }
 
 ErrorCode ReadInput(PLdqvu_Job& job, GBlddef_Input& input)
@@ -165,7 +167,7 @@ ErrorCode ReadOutputRules(PLdqvu_Job& job, GBlddef_Output& output)
     std::vector<CString> readOnly;
     GLOG_TRY(job.Get("Output", "IfDataExists", word, "Replace"));
     const int32_t rule = PLdqvu_FindWord(word, PLDQVU_IF_DATA_EXISTS);
-    if (rule < 0) return GLOG_FAIL(5958);
+    if (rule < 0) return GLOG_FAIL(PLdqvu_BadIfDataExists);
     output.ifDataExists = static_cast<GBlddef_IfDataExists>(rule);
     GLOG_TRY(job.GetList("Output", "ReadOnly", readOnly));
     if (readOnly.size() > 1) return GLOG_FAIL(ERROR_FAILED);
@@ -181,13 +183,13 @@ ErrorCode CheckKeptTable(const GBlddef_Definition& definition)
     int32_t count = 0;
     GLOG_TRY(GFocal_GetDimensionCount(definition.GetTable(), count));
     if (count >= Fewest) return 0;
-    return GLOG_FAIL(
-        GLangm_SetErrorMessage(IDS_LDQVU_TOO_FEW_DIMENSIONS, 5950, Fewest, Path::Shown(definition.output.tablePath)));
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_TOO_FEW_DIMENSIONS, PLdqvu_TooFewDimensions, Fewest,
+                                            Path::Shown(definition.output.tablePath)));
 }
 
 ErrorCode RefuseField(const PLdqvu_Job& job, const CString& name)
 {
-    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_FIELD, 5956, name, job.Shown()));
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_FIELD, PLdqvu_UnknownField, name, job.Shown()));
 }
 
 ErrorCode Feed(GBlddef_Definition& definition, int32_t dimension, const CString& field)

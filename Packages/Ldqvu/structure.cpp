@@ -24,15 +24,16 @@ ErrorCode ReadKeywords(PLdqvu_Job& job, const CString& section, CString& keyword
     std::vector<CString> words;
     GLOG_TRY(job.GetText(section, "Keywords", value));
     if (value.GetLength() > MostCharacters)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_KEYWORDS_TOO_LONG, 5977, job.Shown(), MostCharacters));
+        return GLOG_FAIL(
+            GLangm_SetErrorMessage(IDS_LDQVU_KEYWORDS_TOO_LONG, PLdqvu_TextTooLong, job.Shown(), MostCharacters));
     GUtil_SplitToList(value, ',', words);
     int count = 0;
     for (CString& word : words) {
         if (word.Trim().IsEmpty()) continue;
         if (++count > MostKeywords)
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_TOO_MANY_KEYWORDS, 5977, MostKeywords));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_TOO_MANY_KEYWORDS, PLdqvu_TextTooLong, MostKeywords));
         if (word.GetLength() > MostInKeyword)
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_KEYWORD_TOO_LONG, 5977, MostInKeyword));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_KEYWORD_TOO_LONG, PLdqvu_TextTooLong, MostInKeyword));
         keywords += count == 1 ? word : ',' + word;
     }
     return 0;
@@ -42,7 +43,7 @@ ErrorCode ReadNotesFile(const std::string& path, GFocal_Handle table, GLang_ID l
 {
     std::string notes;
     if (GUtil_ReadFile(path, notes) != 0)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_FILE, 5003, Path::Shown(path)));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_FILE, ERROR_CANNOT_OPEN_TEXT_FILE, Path::Shown(path)));
     return std::ssize(notes) < GFOCAL_MOST_NOTES ? GFocal_SetFileNotes(table, language, notes)
                                                  : GLOG_FAIL(ERROR_FAILED);
 }
@@ -53,10 +54,11 @@ ErrorCode ReadSummary(PLdqvu_Job& job, const CString& section, GFocal_Handle tab
     CString title, author, category, keywords, notes;
     GLOG_TRY(job.GetText(section, "Description", title));
     GLOG_TRY(job.GetText(section, "Author", author));
-    if (author.GetLength() > MostCharacters) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_AUTHOR_TOO_LONG, 5977));
+    if (author.GetLength() > MostCharacters)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_AUTHOR_TOO_LONG, PLdqvu_TextTooLong));
     GLOG_TRY(job.GetText(section, "Category", category));
     if (category.GetLength() > MostCharacters)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_CATEGORY_TOO_LONG, 5977, job.Shown()));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_CATEGORY_TOO_LONG, PLdqvu_TextTooLong, job.Shown()));
     GLOG_TRY(ReadKeywords(job, section, keywords));
     GLOG_TRY(job.Get(section, "Notes", notes));
 
@@ -91,7 +93,8 @@ public:
 private:
     ErrorCode RefuseIncomplete(const CString& line) const
     {
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_INCOMPLETE, 5951, m_job.Shown(), "[Output]\r\n" + line));
+        return GLOG_FAIL(
+            GLangm_SetErrorMessage(IDS_LDQVU_INCOMPLETE, PLdqvu_IncompleteLine, m_job.Shown(), "[Output]\r\n" + line));
     }
 
     ErrorCode ReadDimensions()
@@ -123,7 +126,8 @@ private:
                 return RefuseIncomplete(CString::Formatted("%s=%s,...", PLdqvu_Key("Dim", dimension), items[0]));
             periodicity = GBlddef_PeriodicityFromLetter(items[4]);
             if (periodicity == 0)
-                return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_PERIODICITY, 5959, items[4], m_job.Shown()));
+                return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_PERIODICITY, PLdqvu_BadOutputSetting, items[4],
+                                                        m_job.Shown()));
         }
         return GFocal_SetDimensionType(m_table, dimension, type, periodicity);
     }
@@ -137,7 +141,7 @@ private:
         case GFnutil_DimensionDefinition:
             GLOG_TRY(GLdqvn_ReadFile(m_table, dimension, path, units, m_first));
             if (units && std::exchange(m_hasUnits, true))
-                return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_TWO_UNITS, 5965));
+                return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_TWO_UNITS, PLdqvu_TwoSeriesDimensions));
             break;
         case GFnutil_Csv:
             GLOG_TRY(GLdcsv_LoadItemAttributes(m_table, dimension, path));
@@ -189,11 +193,15 @@ private:
         bool found = false;
         int32_t dimension = 0, type = 0, field = 0;
         GLOG_TRY(GFocalu_FindDimensionByName(m_table, items[1], found, dimension));
-        if (!found) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_MAP_DIMENSION, 5974, items[1], m_job.Shown()));
+        if (!found)
+            return GLOG_FAIL(
+                GLangm_SetErrorMessage(IDS_LDQVU_NO_MAP_DIMENSION, PLdqvu_NoMapDimension, items[1], m_job.Shown()));
         GLOG_TRY(GFocal_GetDimensionType(m_table, dimension, type));
-        if (type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(5955);
+        if (type != GFOCAL_GEOGRAPHIC_DIMENSION) return GLOG_FAIL(PLdqvu_MapNotGeographic);
         GLOG_TRY(GFocal_FieldExists(m_table, dimension, items[2], found));
-        if (!found) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_MAP_FIELD, 5975, items[2], m_job.Shown()));
+        if (!found)
+            return GLOG_FAIL(
+                GLangm_SetErrorMessage(IDS_LDQVU_NO_MAP_FIELD, PLdqvu_NoMapField, items[2], m_job.Shown()));
         GLOG_TRY(GFocal_FindField(m_table, dimension, items[2], field));
         GLOG_TRY(GFocal_LinkMapFile(m_table, dimension, m_job.Resolve(items[0])));
         return GFocal_SetMapEntry(m_table, dimension, field);
@@ -219,7 +227,7 @@ private:
         GLOG_TRY(m_job.Get("Output", "Decimals", value, "0"));
         if (value.IsEmpty()) return 0;
         const int64_t decimals = GBlddef_ParseInteger(value);
-        if (decimals < 0 || decimals > Most) return GLOG_FAIL(5959);
+        if (decimals < 0 || decimals > Most) return GLOG_FAIL(PLdqvu_BadOutputSetting);
         return GFocal_SetDecimals(m_table, static_cast<int32_t>(decimals));
     }
 
@@ -291,7 +299,7 @@ ErrorCode PLdqvu_ReadNotes(PLdqvu_Job& job, GFocal_Handle table, GLang_ID first)
         if (key == 0 && PLdqvu_BeginsWith(value, 'A')) oem = false;
         if (key == 1) GLOG_TRY(ReadNotesText(job.file, value, oem, table, first));
         if (PLdqvu_FindWord(line, keys) < 0)
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_NOTES_LINE, 5959, line));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_NOTES_LINE, PLdqvu_BadOutputSetting, line));
     }
     GLinef_Rewind(job.file); // or no key is found any more
     return 0;

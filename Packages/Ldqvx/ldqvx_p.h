@@ -2,6 +2,14 @@
 
 #include "Packages/Ldqvx/ldqvx.h"
 
+enum PLdqvx_Failure : ErrorCode
+{
+    PLdqvx_NoExtract = 8635,
+    PLdqvx_NameTaken = 8636,
+    PLdqvx_BadLine = 8637,
+    PLdqvx_NoWeightField = 8640
+};
+
 // The version of files that have sections for each language.
 inline constexpr int32_t PLDQVX_SEVERAL_LANGUAGES = 2;
 

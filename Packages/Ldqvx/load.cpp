@@ -64,7 +64,7 @@ public:
         int32_t serialId = 0, processId = 0;
         GLOG_TRY(GLinef_Open(m_path, m_file));
         GLOG_TRY(ReadIds(m_file, serialId, processId));
-        if (serialId < 0 || processId < 0) return Refuse(8635);
+        if (serialId < 0 || processId < 0) return Refuse(PLdqvx_NoExtract);
         input.kind = GBlddef_Kind::Extract;
         input.extractPath = m_path;
         input.serialId = serialId;
@@ -89,7 +89,10 @@ private:
     {
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NO_EXTRACT, code, Path::Shown(m_path)));
     }
-    ErrorCode RefuseLine() const { return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_BAD_LINE, 8637, m_line)); }
+    ErrorCode RefuseLine() const
+    {
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_BAD_LINE, PLdqvx_BadLine, m_line));
+    }
 
     ErrorCode EnterSection()
     {
@@ -150,7 +153,7 @@ private:
         const CString digits = m_line.Left(std::max(equals, 0)).Mid(key.size());
         if (!StartsWithNoCase(m_line, key) || digits.IsEmpty() || digits.GetLength() > MostDigits ||
             !std::ranges::all_of(digits.Bytes(), Ascii::IsDigit))
-            return Refuse(8637);
+            return Refuse(PLdqvx_BadLine);
         if (Number(digits) == 0) return RefuseLine();
         std::vector<CString> items;
         GLOG_TRY(GStr_SplitFields(m_line.Mid(equals + 1), ',', items, MostItems));
@@ -159,15 +162,15 @@ private:
 
         GBlddef_SourceField* field = nullptr;
         if (m_language != GLANG_NEUTRAL) {
-            if (count < 2 || count > 3) return Refuse(8637);
+            if (count < 2 || count > 3) return Refuse(PLdqvx_BadLine);
             GLOG_TRY(m_definition.GetSourceField(Number(digits) - 1, field));
             GLOG_TRY(SetTexts(*field, m_language, items[0], items[1], items[2]));
         } else if (m_version < PLDQVX_SEVERAL_LANGUAGES) {
-            if (count < 4) return Refuse(8635);
+            if (count < 4) return Refuse(PLdqvx_NoExtract);
             GLOG_TRY(AddField(items[0], items[1], items[3], field));
             GLOG_TRY(SetTexts(*field, GLANG_NEUTRAL, items[0], items[2], items[4]));
         } else {
-            if (count != 3) return Refuse(8637);
+            if (count != 3) return Refuse(PLdqvx_BadLine);
             GLOG_TRY(AddField(items[0], items[1], items[2], field));
         }
         return 0;
@@ -219,7 +222,7 @@ private:
         if (m_weight.IsEmpty()) return 0;
         GBlddef_FieldPlace place;
         if (!m_definition.FindField(m_weight, place))
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NO_WEIGHT, 8640, m_weight));
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NO_WEIGHT, PLdqvx_NoWeightField, m_weight));
         if (place.kind != GBlddef_FieldKind::Source) return GLOG_FAIL(ERROR_FAILED);
         GLOG_TRY(m_definition.SetWeightField(place.index));
         return 0;
@@ -245,7 +248,7 @@ ErrorCode ValidateField(GLinef_File& file, const std::string& path, int32_t numb
     std::vector<CString> items;
     GLOG_TRY(GLinef_GetValue(file, "Fields", key, "", value, SIZE_MAX));
     GLOG_TRY(GStr_SplitFields(value, ',', items));
-    if (items.size() < 2) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_BAD_LINE, 8637, key));
+    if (items.size() < 2) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_BAD_LINE, PLdqvx_BadLine, key));
     GLOG_TRY(GFocal_ValidateTable(GLinef_ResolvePath(path, items[items.size() == 2 ? 0 : 1]), good, report));
     return 0;
 }
@@ -284,7 +287,7 @@ ErrorCode GLdqvx_ValidateExtract(const std::string& path, bool& allGood, const s
     // A count that the file has no room for is damage: it would keep us looking for long.
     const int32_t count = Number(fields);
     if (count <= 0 || count > std::ssize(file.bytes))
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NO_EXTRACT, 8635, Path::Shown(path)));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NO_EXTRACT, PLdqvx_NoExtract, Path::Shown(path)));
     allGood = true;
     ErrorCode last = 0;
     for (int32_t number = 1; number <= count; ++number) {

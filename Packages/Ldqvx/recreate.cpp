@@ -111,7 +111,7 @@ ErrorCode FindOrAddField(GBlddef_Definition& definition, GFocal_Handle table, co
     added.codeFile = path;
     GBlddef_FieldPlace place;
     for (uint32_t number = 0; definition.FindField(added.name, place); ++number) {
-        if (number > MostNumber) return GLOG_FAIL(8636);
+        if (number > MostNumber) return GLOG_FAIL(PLdqvx_NameTaken);
         GStr_PadNumber(number, added.name = wanted, GFOCAL_MOST_NAME + 1);
     }
     GLOG_TRY(definition.AddSourceField(added, &field));

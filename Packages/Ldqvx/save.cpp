@@ -80,7 +80,7 @@ private:
             CString name = wanted;
             for (uint32_t number = 0; !take(name); ++number) {
                 if (!m_conflict || number > MostNumber)
-                    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NAME_TWICE, 8636, wanted));
+                    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NAME_TWICE, PLdqvx_NameTaken, wanted));
                 bool stop = false;
                 if (number == 0) GLOG_TRY((*m_conflict)(wanted, stop));
                 if (stop) return ERROR_CANCELLED;

@@ -25,13 +25,6 @@ bool IsBlank(char c)
     return c == ' ' || c == '\t';
 }
 
-std::string Folded(std::string_view name)
-{
-    std::string folded(name);
-    std::ranges::transform(folded, folded.begin(), Ascii::ToLower);
-    return folded;
-}
-
 std::string_view LineAt(std::string_view bytes, size_t position)
 {
     return bytes.substr(position, bytes.find('\n', position) - position);
@@ -99,7 +92,7 @@ private:
     // Null for a section that cannot be found: an earlier one has its name, or the name is too long.
     Section* AddSection(std::string_view name, size_t position)
     {
-        const std::string folded = Folded(Plain(name.substr(0, name.find(']'))));
+        const std::string folded = Ascii::Lowered(Plain(name.substr(0, name.find(']'))));
         if (folded.size() > MOST_NAME) {
             firstUnreadableHeader = std::min(firstUnreadableHeader, position);
             return nullptr;
@@ -112,7 +105,7 @@ private:
     static void AddKey(Section& section, std::string_view line, size_t position)
     {
         if (line.starts_with(';')) return;
-        const std::string key = Folded(Plain(line.substr(0, line.find('='))));
+        const std::string key = Ascii::Lowered(Plain(line.substr(0, line.find('='))));
         if (key.size() > MOST_NAME)
             section.unreadable.push_back(position);
         else if (!key.empty())
@@ -276,14 +269,14 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
     if (!file.index) file.index = std::make_unique<Index>(file.bytes);
     Index& index = *file.index;
 
-    const auto place = index.sections.find(Folded(section));
+    const auto place = index.sections.find(Ascii::Lowered(section));
     const Index::Section* const inside = place == index.sections.end() ? nullptr : &place->second;
     if (std::exchange(index.lastSection, inside) != inside) index.lastKey = 0;
     if (index.firstUnreadableHeader < (inside ? inside->header : NOWHERE)) return GLOG_FAIL(ERROR_FAILED);
     if (!inside) return 0;
 
     const size_t start = index.lastKey;
-    const auto lines = inside->keys.find(Folded(key));
+    const auto lines = inside->keys.find(Ascii::Lowered(key));
     const bool isThere = lines != inside->keys.end();
     size_t line = NOWHERE;
     if (isThere) {

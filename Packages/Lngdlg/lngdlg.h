@@ -37,5 +37,5 @@ struct GLngdlg_Settings
     bool labelsTakeFirstLanguage = false; // what the user answered when choosing it
 };
 
-// 0 after OK, with the settings changed; 2 after Cancel, with none changed.
+// 0 after OK, with the settings changed; ERROR_CANCELLED after Cancel, with none changed.
 ErrorCode GLngdlg_Run(GLngdlg_Settings& settings, GLngdlg_LanguageSet& languages, CWnd* owner = nullptr);

@@ -17,6 +17,21 @@
 #include <stdexcept>
 #include <unistd.h>
 
+// Of the log itself, and the causes of a file exception that nobody asks for.
+enum PLog_Failure : ErrorCode
+{
+    PLog_BadSeek = 5004,
+    PLog_NoFolder = 5006,
+    PLog_AlreadyOpen = 5009,
+    PLog_BadPath = 5015,
+    PLog_TooManyOpenFiles = 5016,
+    PLog_InvalidFile = 5018,
+    PLog_FolderIsCurrent = 5019,
+    PLog_FolderFull = 5020,
+    PLog_FileLocked = 5023,
+    PLog_NoLogFile = 5028
+};
+
 namespace {
 
 constexpr size_t MOST_NAME = 260;
@@ -114,7 +129,7 @@ ErrorCode ChoosePath(std::string_view name, std::string& path)
         folder = Path::NamedTemporaryFolder();
         if (folder.empty()) folder = Path::StateFolder();
         if (folder.empty()) folder = Path::TemporaryFolder(); // a home that cannot be written to
-        if (folder.empty()) return 5006;
+        if (folder.empty()) return PLog_NoFolder;
     }
     path = Path::Join(folder, name);
     return 0;
@@ -136,7 +151,7 @@ std::string CodeText(const Entry& entry)
 ErrorCode ReportToFile(Log& log, const CString& source)
 {
     File file;
-    if (file.Open(log.path, File::Access::Append, File::Share::All)) return 5003;
+    if (file.Open(log.path, File::Access::Append, File::Share::All)) return ERROR_CANNOT_OPEN_TEXT_FILE;
     const auto write = [&](const std::string& line) -> ErrorCode {
         return file.Write(line) || file.Flush() ? ERROR_WRITE_FAILED : 0;
     };
@@ -170,7 +185,7 @@ ErrorCode GLog_Initialize(std::string_view fileName)
     return GLog_Guard([&]() -> ErrorCode {
         Log& log = TheLog();
         const std::scoped_lock lock(log.mutex);
-        if (log.isOpen) return 5009;
+        if (log.isOpen) return PLog_AlreadyOpen;
         if (const ErrorCode code = ChoosePath(fileName, log.path)) return code;
         log.isOpen = true;
         return 0;
@@ -245,7 +260,7 @@ ErrorCode GLog_ReportEvents(const CString& sourceName)
 ErrorCode GLog_GetLogFileName(std::string& path)
 {
     return WithLog([&](Log& log) -> ErrorCode {
-        if (log.path.empty()) return 5028;
+        if (log.path.empty()) return PLog_NoLogFile;
         path = log.path;
         return 0;
     });
@@ -270,8 +285,10 @@ ErrorCode GLog_ExceptionToCode(const CException& exception, const GLog_Place& pl
 
 ErrorCode GLog_FileExceptionToCode(const CFileException& exception, const GLog_Place& place)
 {
-    static constexpr ErrorCode CODES[] = {5000, 5000, 5026, 5015, 5016, 5017, 5018, 5019,
-                                          5020, 5004, 5021, 5022, 5023, 5024, 5025};
+    static constexpr ErrorCode CODES[] = {
+        ERROR_FAILED,        ERROR_FAILED,      ERROR_FILE_NOT_FOUND, PLog_BadPath,    PLog_TooManyOpenFiles,
+        ERROR_ACCESS_DENIED, PLog_InvalidFile,  PLog_FolderIsCurrent, PLog_FolderFull, PLog_BadSeek,
+        ERROR_READ_FAILED,   ERROR_FILE_IN_USE, PLog_FileLocked,      ERROR_DISK_FULL, ERROR_END_OF_FILE};
     const size_t cause = static_cast<size_t>(exception.m_cause);
     return GLog_LogError(cause < std::size(CODES) ? CODES[cause] : ERROR_FAILED, place);
 }

@@ -16,7 +16,7 @@ using GLog_Place = std::source_location;
 ErrorCode GLog_Initialize(std::string_view fileName);
 ErrorCode GLog_Terminate();
 
-// Records one failure and returns the code it was given, always. Code 2 is never recorded.
+// Records one failure and returns the code it was given, always. ERROR_CANCELLED is never recorded.
 ErrorCode GLog_LogError(ErrorCode code, const GLog_Place& place = GLog_Place::current()) noexcept;
 // The same with code ERROR_FAILED and the system's text for its error number (errno), or a text of the caller's, as
 // message.

@@ -11,6 +11,13 @@
 #include <ctime>
 #include <vector>
 
+enum PNfile_Failure : ErrorCode
+{
+    PNfile_NoFullPath = 6244,
+    PNfile_PrefixTooLong = 6245, // of a temporary name
+    PNfile_ExtensionTooLong = 6249
+};
+
 namespace {
 
 constexpr size_t COPY_PIECE = 64 * 1024;
@@ -159,7 +166,7 @@ ErrorCode GNfile_MakeFullPath(std::string& path, bool trailingSeparator)
 {
     if (path.empty()) return 0;
     std::string full = Path::Full(path);
-    if (full.empty()) return GLOG_FAIL(6244);
+    if (full.empty()) return GLOG_FAIL(PNfile_NoFullPath);
     if (trailingSeparator && full.back() != '/') full += '/';
     path = std::move(full);
     return 0;
@@ -237,8 +244,8 @@ ErrorCode GNfile_GetTempDirectory(std::string& folder, const char* variable)
 ErrorCode GNfile_MakeTempName(std::string& path, const std::string& folder, std::string_view prefix,
                               std::string_view extension)
 {
-    if (extension.size() > MOST_EXTENSION) return GLOG_FAIL(6249);
-    if (prefix.size() > MOST_PREFIX) return GLOG_FAIL(6245);
+    if (extension.size() > MOST_EXTENSION) return GLOG_FAIL(PNfile_ExtensionTooLong);
+    if (prefix.size() > MOST_PREFIX) return GLOG_FAIL(PNfile_PrefixTooLong);
     uint64_t count = 1; // of names with at most 8 characters in front of the extension
     for (size_t i = prefix.size(); i < 8; ++i)
         count *= 10;

@@ -107,12 +107,12 @@ private:
         if (at == m_text.size()) return 0;
         const size_t start = at;
         const char first = m_text[at++];
-        if (first == '\'') return GLOG_FAIL(6355);
+        if (first == '\'') return GLOG_FAIL(ERROR_UNEXPECTED_IN_FORMULA);
         if (first == '(' || first == ')') {
             piece.token = first == '(' ? Open : Close;
         } else if (first == '"') {
             at = std::min(m_text.find('"', at), m_text.size());
-            if (at == m_text.size()) return GLOG_FAIL(6352);
+            if (at == m_text.size()) return GLOG_FAIL(GParse_UnclosedText);
             piece = {Text, m_text.substr(start + 1, at++ - start - 1)};
         } else if (first == '[') {
             int depth = 1;
@@ -121,7 +121,7 @@ private:
                 if (m_text[at] == ']') --depth;
                 ++at;
             }
-            if (depth > 0) return GLOG_FAIL(6351);
+            if (depth > 0) return GLOG_FAIL(GParse_UnclosedName);
             piece = {Name, m_text.substr(start + 1, at - start - 2)};
         } else if (Ascii::IsDigit(first) || first == '.') {
             const auto skipDigits = [&] {
@@ -144,7 +144,7 @@ private:
         } else {
             at = std::min(m_text.find_first_not_of("*+-/<=>^", at), m_text.size());
             const auto found = std::ranges::find(operators, m_text.substr(start, at - start));
-            if (found == std::end(operators)) return GLOG_FAIL(6353);
+            if (found == std::end(operators)) return GLOG_FAIL(GParse_UnknownOperator);
             piece.token = Greater + static_cast<int32_t>(found - operators);
         }
         return 0;
@@ -154,12 +154,12 @@ private:
     {
         Piece piece;
         GLOG_TRY(Next(piece));
-        return piece.token == token ? 0 : GLOG_FAIL(6350);
+        return piece.token == token ? 0 : GLOG_FAIL(GParse_TokenExpected);
     }
 
     ErrorCode Add(GParse_Node node, int32_t& index)
     {
-        if (m_parser.nodes.size() >= MOST_NODES) return GLOG_FAIL(6354);
+        if (m_parser.nodes.size() >= MOST_NODES) return GLOG_FAIL(GParse_TooManyParts);
         index = static_cast<int32_t>(m_parser.nodes.size());
         m_parser.nodes.push_back(std::move(node));
         return 0;
@@ -198,7 +198,8 @@ private:
             operation.kind = GParse_Node::Kind::Operation;
             operation.operation = piece.token;
             operation.left = node;
-            if (const ErrorCode code = Look(piece); code != 0) return GLOG_FAIL(code == 6355 ? code : 6354);
+            if (const ErrorCode code = Look(piece); code != 0)
+                return GLOG_FAIL(code == ERROR_UNEXPECTED_IN_FORMULA ? code : GParse_TooManyParts);
             GLOG_TRY(ReadOperations(level + 1, operation.right));
             GLOG_TRY(Add(std::move(operation), node));
         }
@@ -223,7 +224,7 @@ private:
             break;
         case Minus:
             GLOG_TRY(Next(piece));
-            if (piece.token != Number) return GLOG_FAIL(6355);
+            if (piece.token != Number) return GLOG_FAIL(ERROR_UNEXPECTED_IN_FORMULA);
             operand.kind = GParse_Node::Kind::Number;
             operand.number = -piece.number;
             break;
@@ -232,7 +233,7 @@ private:
             GLOG_TRY(Expect(Close));
             return 0;
         default:
-            return GLOG_FAIL(6355);
+            return GLOG_FAIL(ERROR_UNEXPECTED_IN_FORMULA);
         }
         return Add(std::move(operand), node);
     }
@@ -272,7 +273,7 @@ public:
         case GParse_Node::Kind::Condition:
             return CheckCondition(node, type);
         }
-        return GLOG_FAIL(6361);
+        return GLOG_FAIL(GParse_UnknownNode);
     }
 
 private:
@@ -280,7 +281,8 @@ private:
     {
         int32_t value = 0;
         if (m_nameCallback(node.text, value, type) != 0)
-            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_UNKNOWN_NAME, 6360, node.text));
+            return GLOG_FAIL(
+                GLangm_SetErrorMessage(IDS_FORMULA_UNKNOWN_NAME, ERROR_UNKNOWN_NAME_IN_FORMULA, node.text));
         node.slot = static_cast<int32_t>(m_slotValues.size());
         m_slotValues.push_back(value);
         return 0;
@@ -292,20 +294,21 @@ private:
         GLOG_TRY(FindType(node.left, left));
         GLOG_TRY(FindType(node.right, right));
         if (!IsComparison(node.operation))
-            return left == GParse_Type::Number && right == GParse_Type::Number ? 0 : GLOG_FAIL(6366);
-        if (left != right) return GLOG_FAIL(6358);
+            return left == GParse_Type::Number && right == GParse_Type::Number ? 0
+                                                                               : GLOG_FAIL(GParse_OperandIsNoNumber);
+        if (left != right) return GLOG_FAIL(GParse_TypesDiffer);
         const bool forTexts = node.operation == Equal || node.operation == NotEqual;
-        return left == GParse_Type::Number || forTexts ? 0 : GLOG_FAIL(6363);
+        return left == GParse_Type::Number || forTexts ? 0 : GLOG_FAIL(GParse_TextsHaveNoOrder);
     }
 
     ErrorCode CheckCondition(const GParse_Node& node, GParse_Type& type)
     {
         GParse_Type condition{}, otherwise{};
         GLOG_TRY(FindType(node.condition, condition));
-        if (condition != GParse_Type::Number) return GLOG_FAIL(6359);
+        if (condition != GParse_Type::Number) return GLOG_FAIL(GParse_ConditionIsNoNumber);
         GLOG_TRY(FindType(node.left, type));
         GLOG_TRY(FindType(node.right, otherwise));
-        return type == otherwise ? 0 : GLOG_FAIL(6358);
+        return type == otherwise ? 0 : GLOG_FAIL(GParse_TypesDiffer);
     }
 
     std::vector<GParse_Node>& m_nodes;
@@ -361,7 +364,7 @@ public:
             if (const ErrorCode code = Evaluate(node.condition, value); code != 0) return code;
             return Evaluate(value.number != 0 ? node.left : node.right, value);
         }
-        return GLOG_FAIL(6361);
+        return GLOG_FAIL(GParse_UnknownNode);
     }
 
 private:
@@ -402,7 +405,7 @@ private:
         } else if (right.literal >= 0) {
             equal = m_nodes[right.literal].codes[static_cast<size_t>(left.slot)] == left.code;
         } else {
-            if (!m_context.compareTexts) return GLOG_FAIL(6365);
+            if (!m_context.compareTexts) return GLOG_FAIL(GParse_NoTextComparison);
             equal = m_context.compareTexts(left.slot, left.code, right.slot, right.code) == 0;
         }
         return 0;
@@ -447,7 +450,7 @@ private:
 
 ErrorCode GParse_SetFormula(GParse_Parser& parser, const CString& formula)
 {
-    if (formula.GetLength() > LONGEST_FORMULA) return GLOG_FAIL(6367);
+    if (formula.GetLength() > LONGEST_FORMULA) return GLOG_FAIL(GParse_FormulaTooLong);
     parser = {};
     parser.formula = formula;
     return 0;
@@ -476,7 +479,7 @@ ErrorCode GParse_Check(GParse_Context& context, std::vector<int32_t>& slotValues
     slotValues.clear();
     GParse_Type type{};
     GLOG_TRY(Checker(context, slotValues, nameCallback).FindType(context.root, type));
-    if (type != GParse_Type::Number) return GLOG_FAIL(6364);
+    if (type != GParse_Type::Number) return GLOG_FAIL(GParse_ResultIsNoNumber);
     context.slotCount = static_cast<int32_t>(slotValues.size());
     GLOG_TRY(BindLiterals(*context.nodes, slotValues, literalCallback));
     return 0;
@@ -491,11 +494,11 @@ ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_
 
 ErrorCode GParse_GetErrorMessage(ErrorCode code, bool& found, CString& message)
 {
-    found = code >= 6350 && code <= 6366;
+    found = code >= GParse_TokenExpected && code <= GParse_OperandIsNoNumber;
     if (!found) return 0;
-    const uint32_t text = code == 6355   ? IDS_FORMULA_UNEXPECTED
-                          : code == 6366 ? IDS_FORMULA_NEEDS_NUMBERS
-                                         : IDS_FORMULA_UNEXPECTED + (code - 6350);
+    const uint32_t text = code == ERROR_UNEXPECTED_IN_FORMULA ? IDS_FORMULA_UNEXPECTED
+                          : code == GParse_OperandIsNoNumber  ? IDS_FORMULA_NEEDS_NUMBERS
+                                                              : IDS_FORMULA_UNEXPECTED + (code - GParse_TokenExpected);
     GLOG_TRY(GLangm_LoadString(text, message));
     return 0;
 }
@@ -505,7 +508,7 @@ ErrorCode GParse_ReplaceName(CString& formula, std::string_view name, std::strin
     int depth = 0;
     for (size_t i = 0; i < other.size() && depth >= 0; ++i)
         depth += (other[i] == '[') - (other[i] == ']');
-    if (depth != 0) return GLOG_FAIL(6351);
+    if (depth != 0) return GLOG_FAIL(GParse_UnclosedName);
 
     GParse_Parser parser;
     GLOG_TRY(GParse_SetFormula(parser, formula));

@@ -8,6 +8,24 @@
 #include <span>
 #include <vector>
 
+// What is wrong with a formula, besides ERROR_UNEXPECTED_IN_FORMULA and ERROR_UNKNOWN_NAME_IN_FORMULA.
+enum GParse_Failure : ErrorCode
+{
+    GParse_TokenExpected = 6350, // a closing parenthesis, "then", "else" or "endif"
+    GParse_UnclosedName = 6351,
+    GParse_UnclosedText = 6352,
+    GParse_UnknownOperator = 6353,
+    GParse_TooManyParts = 6354, // or what follows an operator cannot be read
+    GParse_TypesDiffer = 6358,
+    GParse_ConditionIsNoNumber = 6359,
+    GParse_UnknownNode = 6361,
+    GParse_TextsHaveNoOrder = 6363, // they are compared by "=" and "<>" alone
+    GParse_ResultIsNoNumber = 6364,
+    GParse_NoTextComparison = 6365, // in the context
+    GParse_OperandIsNoNumber = 6366,
+    GParse_FormulaTooLong = 6367
+};
+
 // Formulas such as: if [Sales] > 0 then [Profit] / [Sales] * 100 else 0 endif
 //
 // Set the formula, parse it, make a context, check it with a callback that knows the names, and evaluate it as often as
@@ -82,10 +100,10 @@ using GParse_NameCallback = std::function<ErrorCode(const CString& name, int32_t
 // Gives the code that a text has for the name with this value.
 using GParse_LiteralCallback = std::function<ErrorCode(const CString& text, int32_t value, int32_t& code)>;
 
-ErrorCode GParse_SetFormula(GParse_Parser& parser, const CString& formula); // 6367 above 255 characters
-ErrorCode GParse_Parse(GParse_Parser& parser);                              // 6350 to 6355
+ErrorCode GParse_SetFormula(GParse_Parser& parser, const CString& formula); // of 255 characters at most
+ErrorCode GParse_Parse(GParse_Parser& parser);
 ErrorCode GParse_InitContext(GParse_Context& context, GParse_Parser& parser);
-// Finds names and types; 6358 to 6366. Each name gets a slot of its own, also where the same name stands twice; the
+// Finds names and types. Each name gets a slot of its own, also where the same name stands twice; the
 // values that the callback gave stand in slot order. Without text literals the literal callback may be empty.
 ErrorCode GParse_Check(GParse_Context& context, std::vector<int32_t>& slotValues,
                        const GParse_LiteralCallback& literalCallback, const GParse_NameCallback& nameCallback);
@@ -93,8 +111,8 @@ ErrorCode GParse_Check(GParse_Context& context, std::vector<int32_t>& slotValues
 ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_Value> values, GParse_Value& result,
                           bool missingAsZero);
 
-// Puts another name wherever the formula has this one; all else stays as it was written. 6351 for a name that no
-// formula can hold: one whose brackets don't pair up.
+// Puts another name wherever the formula has this one; all else stays as it was written. GParse_UnclosedName for a name
+// that no formula can hold: one whose brackets don't pair up.
 ErrorCode GParse_ReplaceName(CString& formula, std::string_view name, std::string_view other);
 
 // The text for the user, for codes of this package that have one.

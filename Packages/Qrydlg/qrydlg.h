@@ -2,7 +2,8 @@
 
 #include "Packages/Qvwdoc/qvwdoc.h"
 
-// The dialogs in which one constraint of a query gets its values. Cancel (2) changes nothing, not the flags either.
+// The dialogs in which one constraint of a query gets its values. Cancel (ERROR_CANCELLED) changes nothing, not the
+// flags either.
 
 // Which codes count; they are shown in the language, if their table has it. None is a choice too.
 ErrorCode GQrydlg_RunCodedDialog(GQvwdoc_Document& document, size_t constraint, GLang_ID language, bool& confirmed);

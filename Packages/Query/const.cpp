@@ -66,12 +66,12 @@ ErrorCode MakeCondition(const CString& field, GFocal_Handle table, bool selectAl
     return 0;
 }
 
-// 7231 when the group has a constraint on the field.
+// ERROR_FIELD_HAS_CONSTRAINT when the group has a constraint on the field.
 ErrorCode CheckField(const GQuery_Group& group, const CString& field)
 {
     bool has = false;
     GLOG_TRY(group.HasField(field, has));
-    return has ? GLOG_FAIL(7231) : 0;
+    return has ? GLOG_FAIL(ERROR_FIELD_HAS_CONSTRAINT) : 0;
 }
 
 void AppendTo(PQuery_Group& group, const std::shared_ptr<PQuery_Constraint>& constraint)

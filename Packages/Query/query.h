@@ -71,7 +71,8 @@ enum class GQuery_Kind : int32_t
 class GQuery_Constraint
 {
 public:
-    // Add a constraint to the end of the group and refer to it. 7231 when the group has one on the field.
+    // Add a constraint to the end of the group and refer to it. ERROR_FIELD_HAS_CONSTRAINT when the group has one on
+    // the field.
 
     // The kind follows the field's data table, which must be that of an extract (else ERROR_NO_SUCH_DIMENSION). With
     // `selectAll` every code is selected, or there is one band from the smallest number to the largest; ERROR_NO_ITEMS
@@ -82,7 +83,7 @@ public:
     ErrorCode CreateNumeric(const GQuery_Group& group, const CString& field);
 
     ErrorCode Remove();
-    // To the end of the other group. 7231 when that has a constraint on the field.
+    // To the end of the other group. ERROR_FIELD_HAS_CONSTRAINT when that has a constraint on the field.
     ErrorCode MoveToGroup(const GQuery_Group& group);
     ErrorCode GetGroup(GQuery_Group& group) const;
     bool IsValid() const;

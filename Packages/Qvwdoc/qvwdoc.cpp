@@ -18,7 +18,7 @@ ErrorCode GQvwdoc_Document::SetQuery(const GPtr_SmartPointer<GQuery_Query>& quer
         entries.reserve(MOST_CONSTRAINTS); // so that no edit fails for want of room
         GLOG_TRY(query->ForEach([&](GQuery_Group& group, bool&) -> ErrorCode {
             GLOG_TRY(group.ForEach([&](GQuery_Constraint& constraint, bool&) -> ErrorCode {
-                if (entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(7243);
+                if (entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(ERROR_TOO_MANY_CONSTRAINTS);
                 entries.emplace_back().constraint = constraint;
                 GLOG_TRY(ListBands(entries.back()));
                 return 0;
@@ -152,7 +152,7 @@ ErrorCode GQvwdoc_Document::RemoveFromQuery(Entry& entry)
 ErrorCode GQvwdoc_Document::AppendConstraint(const CString& field, std::string_view codeTable)
 {
     if (!m_query) return GLOG_FAIL(7249);
-    if (m_entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(7243);
+    if (m_entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(ERROR_TOO_MANY_CONSTRAINTS);
     return GLog_Guard([&]() -> ErrorCode {
         GQuery_Group group;
         Entry entry;
@@ -168,7 +168,7 @@ ErrorCode GQvwdoc_Document::AppendConstraint(const CString& field, std::string_v
 ErrorCode GQvwdoc_Document::InsertConstraint(size_t position, const CString& field, std::string_view codeTable)
 {
     GLOG_TRY(Check(position));
-    if (m_entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(7243);
+    if (m_entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(ERROR_TOO_MANY_CONSTRAINTS);
     if (EndOfGroup(position) != position + 1) return GLOG_FAIL(7244);
     GQuery_Group group;
     Entry entry;

@@ -20,7 +20,8 @@ public:
     GQvwdoc_Document& operator=(const GQvwdoc_Document&) = delete;
 
     // Binds the document to a query and lists its constraints. A numeric constraint without bands gets one from 0 to 0.
-    // 7248 when a query is bound, 7243 for one with more than 50 constraints, which stays unbound.
+    // 7248 when a query is bound, ERROR_TOO_MANY_CONSTRAINTS for one with more than 50 constraints, which stays
+    // unbound.
     ErrorCode SetQuery(const GPtr_SmartPointer<GQuery_Query>& query);
     bool HasQuery() const { return static_cast<bool>(m_query); }
 
@@ -40,8 +41,8 @@ public:
     ErrorCode GetValueText(size_t position, size_t value, GLang_ID language, CString& text);
 
     // A new constraint on a field: from the field's data table with all its values selected or, without a path, a
-    // numeric one. 7231 when the group has one on the field, also when it is the one to be replaced; 7243 when 50
-    // positions are used. A failure changes nothing.
+    // numeric one. ERROR_FIELD_HAS_CONSTRAINT when the group has one on the field, also when it is the one to be
+    // replaced; ERROR_TOO_MANY_CONSTRAINTS when 50 positions are used. A failure changes nothing.
 
     // In a group of its own, behind the last position.
     ErrorCode AppendConstraint(const CString& field, std::string_view codeTable);

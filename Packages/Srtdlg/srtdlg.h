@@ -22,6 +22,6 @@ struct GSrtdlg_Choice
     bool asNumbers = false; // of a text key
 };
 
-// 2 after Cancel, with the choice as it was.
+// ERROR_CANCELLED after Cancel, with the choice as it was.
 ErrorCode GSrtdlg_Run(const CString& dimensionName, std::span<const GSrtdlg_Key> keys, GSrtdlg_Choice& choice,
                       CWnd* owner = nullptr);

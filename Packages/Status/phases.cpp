@@ -2,6 +2,22 @@
 
 #include "Packages/Log/log.h"
 
+// Calls in the wrong order, or with wrong numbers.
+enum PStatus_Failure : ErrorCode
+{
+    PStatus_NoPhases = 5856,
+    PStatus_InitializedTwice = 5857,
+    PStatus_NotInitialized = 5858,
+    PStatus_PhaseHasRun = 5859,
+    PStatus_AlreadyRunning = 5860, // no phase can be added then
+    PStatus_NoCurrentPhase = 5861,
+    PStatus_PhaseIsNotCounted = 5862,
+    PStatus_PhaseIsCounted = 5863,
+    PStatus_NoWeight = 5864,
+    PStatus_TooManyPhases = 5865,
+    PStatus_NoSuchPhase = 5866
+};
+
 GStatus_Phases::~GStatus_Phases()
 {
     if (m_current >= 0) (void)GLog_Guard([&] { return Leave(); });
@@ -10,9 +26,9 @@ GStatus_Phases::~GStatus_Phases()
 ErrorCode GStatus_Phases::Init(GStatus_Reporter* reporter, int32_t count)
 {
     const ErrorCode code = reporter == nullptr     ? ERROR_NULL_ARGUMENT
-                           : count <= 0            ? 5856
-                           : m_reporter != nullptr ? 5857
-                                                   : 0;
+                           : count <= 0            ? PStatus_NoPhases
+                           : m_reporter != nullptr ? PStatus_InitializedTwice
+                                                   : ErrorCode{0};
     if (m_current >= 0) (void)Leave();
     m_current = -1;
     m_phases.clear();
@@ -24,10 +40,10 @@ ErrorCode GStatus_Phases::Init(GStatus_Reporter* reporter, int32_t count)
 
 ErrorCode GStatus_Phases::Add(const Phase& phase, int32_t& index)
 {
-    if (m_reporter == nullptr) return GLOG_FAIL(5858);
-    if (m_running) return GLOG_FAIL(5860);
-    if (m_phases.size() == m_capacity) return GLOG_FAIL(5865);
-    if (phase.weight <= 0) return GLOG_FAIL(5864);
+    if (m_reporter == nullptr) return GLOG_FAIL(PStatus_NotInitialized);
+    if (m_running) return GLOG_FAIL(PStatus_AlreadyRunning);
+    if (m_phases.size() == m_capacity) return GLOG_FAIL(PStatus_TooManyPhases);
+    if (phase.weight <= 0) return GLOG_FAIL(PStatus_NoWeight);
     index = static_cast<int32_t>(m_phases.size());
     m_phases.push_back(phase);
     return 0;
@@ -55,11 +71,11 @@ ErrorCode GStatus_Phases::StartCountedPhase(int32_t index, uint32_t total)
 
 ErrorCode GStatus_Phases::Start(int32_t index, bool counted, uint32_t total)
 {
-    if (m_reporter == nullptr) return GLOG_FAIL(5858);
-    if (index < 0 || static_cast<size_t>(index) >= m_phases.size()) return GLOG_FAIL(5866);
+    if (m_reporter == nullptr) return GLOG_FAIL(PStatus_NotInitialized);
+    if (index < 0 || static_cast<size_t>(index) >= m_phases.size()) return GLOG_FAIL(PStatus_NoSuchPhase);
     Phase& phase = m_phases[static_cast<size_t>(index)];
-    if (phase.started) return GLOG_FAIL(5859);
-    if (phase.counted != counted) return GLOG_FAIL(counted ? 5862 : 5863);
+    if (phase.started) return GLOG_FAIL(PStatus_PhaseHasRun);
+    if (phase.counted != counted) return GLOG_FAIL(counted ? PStatus_PhaseIsNotCounted : PStatus_PhaseIsCounted);
     m_running = true;
     if (m_current >= 0) GLOG_TRY(Leave());
 
@@ -87,14 +103,14 @@ ErrorCode GStatus_Phases::Leave()
 
 ErrorCode GStatus_Phases::EndPhase()
 {
-    if (m_reporter == nullptr) return GLOG_FAIL(5858);
-    if (m_current < 0) return GLOG_FAIL(5861);
+    if (m_reporter == nullptr) return GLOG_FAIL(PStatus_NotInitialized);
+    if (m_current < 0) return GLOG_FAIL(PStatus_NoCurrentPhase);
     return Leave();
 }
 
 ErrorCode GStatus_Phases::Reset()
 {
-    if (m_reporter == nullptr) return GLOG_FAIL(5858);
+    if (m_reporter == nullptr) return GLOG_FAIL(PStatus_NotInitialized);
     if (m_current >= 0) GLOG_TRY(Leave());
     m_reporter = nullptr;
     m_phases.clear();
@@ -104,9 +120,9 @@ ErrorCode GStatus_Phases::Reset()
 
 ErrorCode GStatus_Phases::CheckCounted() const
 {
-    if (m_reporter == nullptr) return GLOG_FAIL(5858);
-    if (m_current < 0) return GLOG_FAIL(5861);
-    if (!m_phases[static_cast<size_t>(m_current)].counted) return GLOG_FAIL(5862);
+    if (m_reporter == nullptr) return GLOG_FAIL(PStatus_NotInitialized);
+    if (m_current < 0) return GLOG_FAIL(PStatus_NoCurrentPhase);
+    if (!m_phases[static_cast<size_t>(m_current)].counted) return GLOG_FAIL(PStatus_PhaseIsNotCounted);
     return 0;
 }
 

@@ -41,8 +41,8 @@ enum class GStatus_MessageKind : int32_t
     WritingProfile = 43
 };
 
-// How a long job tells the user where it stands, and learns that the user has cancelled: every call then answers 2, on
-// which the job stops and passes the 2 upward. A call may run whatever waits in the program's windows.
+// How a long job tells the user where it stands, and learns that the user has cancelled: every call then answers
+// ERROR_CANCELLED, on which the job stops and passes it upward. A call may run whatever waits in the program's windows.
 //
 // Begin, then reports and ticks, then End, also after a failure. A kind that a form of Report does not take answers
 // 5850.

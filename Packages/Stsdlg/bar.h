@@ -5,8 +5,8 @@
 #include <memory>
 
 // Shows a long job in a dialog in front of the program's windows, which take no commands meanwhile: a message, a gauge,
-// and a Cancel button. Every report lets the windows paint and answers 2 once the user has cancelled. Without a dialog
-// (before Begin) reports do nothing.
+// and a Cancel button. Every report lets the windows paint and answers ERROR_CANCELLED once the user has cancelled.
+// Without a dialog (before Begin) reports do nothing.
 class GStatus_Bar : public GStatus_Reporter
 {
 public:

@@ -5,7 +5,7 @@
 #include <memory>
 
 // Shows a job in the status bar of the main window: a Cancel button, a gauge and the percentage. Nothing else takes
-// clicks or keys meanwhile, and Escape cancels too; only the report during which that happens answers 2.
+// clicks or keys meanwhile, and Escape cancels too; only the report during which that happens answers ERROR_CANCELLED.
 //
 // It takes ranges, and percents and counts of the kind Working (5850 for another); all else answers
 // ERROR_NOT_SUPPORTED.

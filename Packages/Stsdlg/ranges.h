@@ -4,21 +4,28 @@
 
 #include <vector>
 
+enum PStsdlg_Failure : ErrorCode
+{
+    PStsdlg_NoRangeToPop = 5853,
+    PStsdlg_RangesTooDeep = 5854,
+    PStsdlg_InvalidRange = 5855
+};
+
 // What 0 to 100 percent of a nested job mean on the gauge.
 class PStatus_RangeStack
 {
 public:
     ErrorCode Push(int32_t low, int32_t high)
     {
-        if (m_ranges.size() > MostDepth) return GLOG_FAIL(5854);
-        if (low < 0 || low > high || high > 100) return GLOG_FAIL(5855);
+        if (m_ranges.size() > MostDepth) return GLOG_FAIL(PStsdlg_RangesTooDeep);
+        if (low < 0 || low > high || high > 100) return GLOG_FAIL(PStsdlg_InvalidRange);
         const Range outer = m_ranges.back();
         m_ranges.push_back({outer.base + outer.scale * low, outer.scale * (high - low) * 0.01});
         return 0;
     }
     ErrorCode Pop()
     {
-        if (m_ranges.size() == 1) return GLOG_FAIL(5853);
+        if (m_ranges.size() == 1) return GLOG_FAIL(PStsdlg_NoRangeToPop);
         m_ranges.pop_back();
         return 0;
     }

@@ -145,7 +145,8 @@ struct TChart_Picture
     bool numbered = true;
     TChart_Font scaleFont;
 
-    // The n-th category stands at n + 1 on an axis from 0 to `categoryEnd`, in whose units the next two count.
+    // The n-th category stands at n + 1 on an axis from 0 to `categoryEnd`, in whose units `barWidth` and `barDepth`
+    // count.
     double categoryEnd = 2;
     double barWidth = 0.85; // of a bar or a group
     double barDepth = 0;

@@ -11,5 +11,5 @@ class GZview_View;
 using GVwdlg_ViewCheck = FunctionRef<ErrorCode(const GZview_View& stored, bool& accepted)>;
 
 // Lets the user choose a table for its view, beginning at the current view's own. The dialog stays open, and says why,
-// while a table cannot be opened or is not accepted. 2 when the user cancels.
+// while a table cannot be opened or is not accepted. ERROR_CANCELLED when the user cancels.
 ErrorCode GVwdlg_Run(const GZview_View& current, GVwdlg_ViewCheck check, std::string& path);

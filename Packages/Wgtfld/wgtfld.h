@@ -2,6 +2,6 @@
 
 #include "Packages/Blddef/blddef.h"
 
-// The user chooses the numeric source field that weights the records, or none. 0 also when nothing has changed, 2 after
-// Cancel.
+// The user chooses the numeric source field that weights the records, or none. 0 also when nothing has changed,
+// ERROR_CANCELLED after Cancel.
 ErrorCode GWgtfld_Run(GBlddef_Definition& definition, GLang_ID tableLanguage, GLang_ID applicationLanguage);

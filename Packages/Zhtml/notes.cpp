@@ -84,8 +84,7 @@ std::string RewriteCommandLink(std::string_view tag, const std::string& folded)
 // Links to files get their whole path, so that they work wherever the page goes.
 std::string RewriteAnchorTag(std::string_view tag, const std::string& folder)
 {
-    std::string folded(tag);
-    std::ranges::transform(folded, folded.begin(), Ascii::ToLower);
+    const std::string folded = Ascii::Lowered(tag);
     TagReader reader{folded, folded.find("href")};
     if (reader.at == folded.npos) return std::string(tag);
     if (folded.find("tzv?") != folded.npos) return RewriteCommandLink(tag, folded);

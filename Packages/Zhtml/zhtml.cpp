@@ -94,7 +94,8 @@ ErrorCode WriteSourceFields(PZhtml_Context& context, const GZvfilt_SourceFieldFi
         GLOG_TRY(filter.GetFieldName(name));
         const auto& fields = context.definition->GetSourceFields();
         const auto field = std::ranges::find(fields, name, &GBlddef_SourceField::name);
-        return field != fields.end() ? WriteSourceField(context, *field, filter) : GLOG_FAIL(6051);
+        return field != fields.end() ? WriteSourceField(context, *field, filter)
+                                     : GLOG_FAIL(ERROR_NO_SUCH_RECORD_FIELD);
     }
     for (const GBlddef_SourceField& field : context.definition->GetSourceFields())
         GLOG_TRY(WriteSourceField(context, field, filter));

@@ -84,8 +84,8 @@ struct PZhtml_Context
     GZvfilt_FootnoteFilter::Flags usedFootnotes, usedMissingValues;
 
     const GBlddef_Definition* definition = nullptr; // null for a table that was not built from records
-    const GBlddef_SourceField* field = nullptr;     // while one is described, as the next
-    GFocal_Handle fieldTable = GFOCAL_NO_TABLE;
+    const GBlddef_SourceField* field = nullptr;     // while one is described
+    GFocal_Handle fieldTable = GFOCAL_NO_TABLE;     // of that field
 
 private:
     CString FormatText(uint32_t id, std::span<const FormatValue> values) const;

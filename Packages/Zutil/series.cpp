@@ -66,7 +66,7 @@ ErrorCode BeginSeries(GZview_View& view, GBlddef_Definition& definition, const G
 
 int32_t GZutil_FindSeriesDimension(const GBlddef_Definition& definition)
 {
-    for (int32_t dimension = 0; dimension < GBLDDEF_MOST_DIMENSIONS; ++dimension)
+    for (int32_t dimension = 0; dimension < GFOCAL_MOST_DIMENSIONS; ++dimension)
         if (GBlddef_FieldPlace place; definition.FindField(definition.GetDimension(dimension).field, place) &&
                                       place.kind == GBlddef_FieldKind::Grouping)
             return dimension;

@@ -5,7 +5,7 @@
 #include "Packages/Zview/zview.h"
 
 // What windows do with a table that has a build definition: load a job, make fields into dimensions, build. They
-// refresh themselves afterwards. 2: the user has cancelled, or has been told why nothing happens.
+// refresh themselves afterwards. ERROR_CANCELLED: the user has cancelled, or has been told why nothing happens.
 
 // Builds the view's table, which keeps its arrangement, and reads it again. Between the reporter's Begin and End.
 ErrorCode GZutil_RunBuild(GZview_View& view, GStatus_Reporter& reporter, GBlddef_Definition& definition,

@@ -17,7 +17,7 @@ public:
     virtual void SetModified() = 0;
 
     virtual ErrorCode SetTable(GFocal_Handle table) = 0;
-    // The names that dimensions made of an entry may have; 6051 for a name that it lacks.
+    // The names that dimensions made of an entry may have; ERROR_NO_SUCH_RECORD_FIELD for a name that it lacks.
     virtual ErrorCode GetDimensionNames(const CString& entry, std::vector<CString>& names) const = 0;
     // The dimensions behind a new or deleted one have moved by one.
     virtual ErrorCode OnDimensionAdded(int32_t dimension) = 0;

@@ -93,7 +93,7 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
         if (std::ssize(missing) > MostEntries) break;
         day = end + 1;
     }
-    if (missing.empty()) return GLOG_FAIL(7008);
+    if (missing.empty()) return GLOG_FAIL(ERROR_NO_PERIOD_IS_NEW);
     int32_t count = 0;
     GLOG_TRY(GFocal_GetItemCount(m_table, number, count));
     if (count + std::ssize(missing) > MostEntries)

@@ -232,14 +232,16 @@ ErrorCode GZview_View::DeselectRange(int32_t dimension, GZview_PositionIndex one
     return 0;
 }
 
-// 7003 for an item that is not shown.
+constexpr ErrorCode ItemNotShown = 7003;
+// ItemNotShown for an item that is not shown.
 ErrorCode GZview_View::SelectItem(int32_t dimension, GZview_ItemNumber item)
 {
     GZview_PositionIndex position;
     bool found = false;
     GLOG_TRY(FindPositionOfItem(dimension, item, position, found));
     std::vector<GZview_PositionIndex>& selection = m_layout.Dimension(dimension).aSelection;
-    if (!found) return GLOG_FAIL(selection.empty() ? 7003 : ERROR_FAILED);
+    constexpr ErrorCode ItemNotShown = 7003;
+    if (!found) return GLOG_FAIL(selection.empty() ? ItemNotShown : ERROR_FAILED);
     const auto place = std::ranges::lower_bound(selection, position);
     if (place == selection.end() || *place != position) selection.insert(place, position);
     return 0;

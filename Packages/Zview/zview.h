@@ -271,7 +271,7 @@ public:
 
     ErrorCode ShowAllItems(int32_t dimension);
     ErrorCode HideAllItems(int32_t dimension);
-    // Shows what is hidden and hides the rest; 2 when nothing is hidden.
+    // Shows what is hidden and hides the rest; ERROR_CANCELLED when nothing is hidden.
     ErrorCode InvertHidden(int32_t dimension);
     // In each dimension that has a selection.
     ErrorCode ShowOnlySelected();
@@ -280,7 +280,8 @@ public:
     // Beside those that are shown, in one pass.
     ErrorCode ShowItems(int32_t dimension, std::span<const int32_t> items);
     // Shows only what matches or, with `add`, that too; the search's positions are the view's current ones. The current
-    // item stays current while it is shown, the selection ends. 2 when nothing would be shown: all is then as it was.
+    // item stays current while it is shown, the selection ends. ERROR_CANCELLED when nothing would be shown: all is
+    // then as it was.
     ErrorCode SearchItems(GFocal_ItemSearch search);
     ErrorCode ShowItemByPlainCode(int32_t dimension, const CString& code, bool& exists);
     // ERROR_NO_SUCH_CODE when there is no such item; ERROR_OTHER_PERIODICITY for a period of another length than the
@@ -297,7 +298,8 @@ public:
     ErrorCode AddItems(int32_t dimension, std::span<const CString> codes, std::vector<int32_t>& items);
     // Beside the current one. ERROR_FAILED for a code that is taken.
     ErrorCode AddItemAtCurrent(int32_t dimension, const CString& code, bool before);
-    // The periods that the time series lacks between two days, all or none; 7008 when it has them all.
+    // The periods that the time series lacks between two days, all or none; ERROR_NO_PERIOD_IS_NEW when it has them
+    // all.
     ErrorCode InsertItem(int32_t firstDay, int32_t lastDay);
     ErrorCode AddTotalItem(int32_t dimension);
     ErrorCode DeleteItem(int32_t dimension, GZview_PositionIndex position);

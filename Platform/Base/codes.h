@@ -7,10 +7,12 @@
 using ErrorCode = uint32_t;
 
 // A failure has a name here when callers ask for it, when users read about it, or when several packages answer it.
-// The others are numbers in the one package that knows them, and its header tells what they mean.
+// The others belong to one package: they stand in its enum of failures, or in its header with the call that answers
+// them.
 inline constexpr ErrorCode ERROR_CANCELLED = 2; // by the user, or the user has been told already
 
 // Anywhere
+inline constexpr ErrorCode ERROR_COMMAND_FAILED = 4005;
 inline constexpr ErrorCode ERROR_FAILED = 5000; // for no reason that has a code of its own
 inline constexpr ErrorCode ERROR_OUT_OF_MEMORY = 5001;
 inline constexpr ErrorCode ERROR_NOT_INITIALIZED = 5007;
@@ -29,6 +31,7 @@ inline constexpr ErrorCode ERROR_NO_LANGUAGE_MODULE = 11773;
 
 // Files
 inline constexpr ErrorCode ERROR_CANNOT_OPEN_FILE = 5002;
+inline constexpr ErrorCode ERROR_CANNOT_OPEN_TEXT_FILE = 5003;
 inline constexpr ErrorCode ERROR_WRITE_FAILED = 5005;
 inline constexpr ErrorCode ERROR_FILE_EXISTS = 5010;
 inline constexpr ErrorCode ERROR_FILE_ENDS_EARLY = 5013;
@@ -40,6 +43,7 @@ inline constexpr ErrorCode ERROR_END_OF_FILE = 5025;
 inline constexpr ErrorCode ERROR_FILE_NOT_FOUND = 5026;
 inline constexpr ErrorCode ERROR_NO_SUCH_SECTION = 5731;
 inline constexpr ErrorCode ERROR_NO_SUCH_SETTING = 5732;
+inline constexpr ErrorCode ERROR_INVALID_SECTION_NAME = 5733;
 inline constexpr ErrorCode ERROR_FILE_STILL_OPEN = 5770;
 inline constexpr ErrorCode ERROR_FILE_NOT_OPEN = 5771;
 inline constexpr ErrorCode ERROR_NO_SUCH_PATH = 6242;
@@ -66,6 +70,7 @@ inline constexpr ErrorCode ERROR_NO_TIME_SERIES = 5592;
 inline constexpr ErrorCode ERROR_TABLE_NOT_WRITABLE = 5593;
 inline constexpr ErrorCode ERROR_TEXT_TOO_LONG = 5595;
 inline constexpr ErrorCode ERROR_NO_SUCH_ITEM = 5600;
+inline constexpr ErrorCode ERROR_NOT_ALLOWED_BY_TABLE = 5602;
 inline constexpr ErrorCode ERROR_INVALID_CODE = 5604;
 inline constexpr ErrorCode ERROR_PERIOD_TOO_FAR_AWAY = 5605;
 inline constexpr ErrorCode ERROR_NO_SUCH_CODE = 5607;
@@ -75,6 +80,7 @@ inline constexpr ErrorCode ERROR_CODE_TAKEN = 5612;
 inline constexpr ErrorCode ERROR_TOO_MUCH_DATA = 5614;
 inline constexpr ErrorCode ERROR_NO_SUCH_FIELD_NAME = 5617;
 inline constexpr ErrorCode ERROR_TOO_MANY_TABLES = 5618;
+inline constexpr ErrorCode ERROR_FAILED_ON_TABLE = 5619;
 inline constexpr ErrorCode ERROR_WRONG_TYPE = 5621; // of a dimension or a file
 inline constexpr ErrorCode ERROR_TOO_MANY_CELLS = 5622;
 inline constexpr ErrorCode ERROR_CIRCULAR_GROUP = 5625;
@@ -83,10 +89,13 @@ inline constexpr ErrorCode ERROR_NEEDED_BY_FORMULA = 5632;
 inline constexpr ErrorCode ERROR_NO_SUCH_DIMENSION = 5634;
 inline constexpr ErrorCode ERROR_NO_ITEMS = 5636;
 inline constexpr ErrorCode ERROR_NO_NUMBERS = 5638;
+inline constexpr ErrorCode ERROR_NOT_AN_EXTRACT = 5645; // the table has no records
 inline constexpr ErrorCode ERROR_NO_MEMBERS = 5652;
+inline constexpr ErrorCode ERROR_NOT_A_NUMBER = 5665; // of the type that the field has
 inline constexpr ErrorCode ERROR_MAP_ITEM_TAKEN = 5670;
 inline constexpr ErrorCode ERROR_DATES_OUT_OF_ORDER = 5672;
 inline constexpr ErrorCode ERROR_NEWER_TABLE_FORMAT = 5681;
+inline constexpr ErrorCode ERROR_TOO_LARGE_FOR_OLD_FORMAT = 5682;
 inline constexpr ErrorCode ERROR_LANGUAGE_MISSING = 5686; // in the table that is merged into
 inline constexpr ErrorCode ERROR_NOTES_TOO_LONG = 6782;
 
@@ -98,10 +107,15 @@ inline constexpr ErrorCode ERROR_NO_SUCH_DATE = 6074;
 inline constexpr ErrorCode ERROR_UNKNOWN_MONTH = 6076;
 inline constexpr ErrorCode ERROR_UNKNOWN_PERIODICITY = 6077;
 
+// Formulas
+inline constexpr ErrorCode ERROR_UNEXPECTED_IN_FORMULA = 6355;
+inline constexpr ErrorCode ERROR_UNKNOWN_NAME_IN_FORMULA = 6360;
+
 // Views
 inline constexpr ErrorCode ERROR_NO_VIEW_DIMENSION = 7001;
 inline constexpr ErrorCode ERROR_TOO_MUCH_SELECTED = 7002;
 inline constexpr ErrorCode ERROR_FIELD_NOT_LISTED = 7006;
+inline constexpr ErrorCode ERROR_NO_PERIOD_IS_NEW = 7008;
 inline constexpr ErrorCode ERROR_NO_BUILD_DEFINITION = 7009;
 inline constexpr ErrorCode ERROR_OTHER_PERIODICITY = 7011;
 inline constexpr ErrorCode ERROR_HAS_BUILD_DEFINITION = 7012;
@@ -111,15 +125,36 @@ inline constexpr ErrorCode ERROR_NOT_A_DBASE_FILE = 5792;
 inline constexpr ErrorCode ERROR_NO_RECORD_END = 5796;
 inline constexpr ErrorCode ERROR_DBASE_FIELD_TYPE = 5798;
 inline constexpr ErrorCode ERROR_NO_SUCH_BAND = 5831;
+inline constexpr ErrorCode ERROR_INVALID_LAYOUT_LINE = 5930;
+inline constexpr ErrorCode ERROR_NO_SUCH_DRIVER = 5935;
+inline constexpr ErrorCode ERROR_FIELD_NOT_NUMERIC = 6050;
+inline constexpr ErrorCode ERROR_NO_SUCH_RECORD_FIELD = 6051;
 inline constexpr ErrorCode ERROR_CODE_FILE_MISSING = 6053;
 inline constexpr ErrorCode ERROR_FIELD_NAME_TAKEN = 6054;
+inline constexpr ErrorCode ERROR_FIELD_OUT_OF_RANGE = 6055; // its index, or its place in the record
+inline constexpr ErrorCode ERROR_INVALID_USER_FIELD = 6057;
 inline constexpr ErrorCode ERROR_INVALID_BAND = 6810;
+inline constexpr ErrorCode ERROR_FIELD_HAS_CONSTRAINT = 7231; // in that group of the query
+inline constexpr ErrorCode ERROR_TOO_MANY_CONSTRAINTS = 7243;
 inline constexpr ErrorCode ERROR_RECORD_COUNTS_DIFFER = 7266;
 inline constexpr ErrorCode ERROR_NO_OPEN_FIELD = 7292;
 inline constexpr ErrorCode ERROR_CODE_IS_NO_ITEM = 8991;
 
 // Charts
 inline constexpr ErrorCode ERROR_TOO_MANY_CATEGORIES = 6870;
+
+// Maps
+inline constexpr ErrorCode ERROR_MAP_NOT_READ = 8701;
+inline constexpr ErrorCode ERROR_MAP_NOT_USABLE = 8702;
+inline constexpr ErrorCode ERROR_MAP_NOT_CHANGED = 8703;
+inline constexpr ErrorCode ERROR_MAP_NOT_WRITTEN = 8704;
+inline constexpr ErrorCode ERROR_MAP_DOES_NOT_FIT = 8708;
+inline constexpr ErrorCode ERROR_MAP_PART_MISSING = 8709;
+inline constexpr ErrorCode ERROR_MAP_PART_TWICE = 8710;
+
+// Printing
+inline constexpr ErrorCode ERROR_PRINTER_NOT_READY = 9890;
+inline constexpr ErrorCode ERROR_NO_DEFAULT_PRINTER = 10070;
 
 // Exports
 inline constexpr ErrorCode ERROR_LANGUAGE_NOT_IN_TABLE = 8741;

@@ -306,6 +306,14 @@ int CompareFolded(std::string_view a, std::string_view b)
 
 namespace Ascii {
 
+std::string Lowered(std::string_view text)
+{
+    std::string lowered(text);
+    for (char& c : lowered)
+        c = ToLower(c);
+    return lowered;
+}
+
 int CompareNoCase(std::string_view a, std::string_view b)
 {
     return Compare<ToLower>(a, b);

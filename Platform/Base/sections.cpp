@@ -6,18 +6,11 @@
 
 namespace {
 
-std::string Folded(std::string_view name)
-{
-    std::string folded(name);
-    std::ranges::transform(folded, folded.begin(), Ascii::ToLower);
-    return folded;
-}
-
 // The first of several equal names: a multimap keeps them in the order in which they came.
 template <class Map>
 auto First(Map& map, std::string_view name)
 {
-    const std::string folded = Folded(name);
+    const std::string folded = Ascii::Lowered(name);
     const auto found = map.lower_bound(folded);
     return found != map.end() && found->first == folded ? found : map.end();
 }
@@ -38,12 +31,12 @@ void SectionedText::Section::Add(Entry entry)
 void SectionedText::Section::Insert(std::list<Entry>::iterator before, Entry entry)
 {
     const auto place = entries.insert(before, std::move(entry));
-    if (!place->key.empty()) m_byKey.emplace(Folded(place->key), place);
+    if (!place->key.empty()) m_byKey.emplace(Ascii::Lowered(place->key), place);
 }
 
 void SectionedText::Section::Remove(std::string_view key)
 {
-    const auto [first, last] = m_byKey.equal_range(Folded(key));
+    const auto [first, last] = m_byKey.equal_range(Ascii::Lowered(key));
     for (auto each = first; each != last; ++each)
         entries.erase(each->second);
     m_byKey.erase(first, last);
@@ -67,7 +60,7 @@ SectionedText::Section& SectionedText::Append(std::string_view name, std::string
     Section& section = m_sections.emplace_back();
     section.name = name;
     section.header = header;
-    m_byName.emplace(Folded(name), std::prev(m_sections.end()));
+    m_byName.emplace(Ascii::Lowered(name), std::prev(m_sections.end()));
     return section;
 }
 

@@ -318,7 +318,6 @@ struct COwnerDraw
     {
     public:
         Delegate(QWidget* control, QObject* parent) : QStyledItemDelegate(parent), m_control(control) {}
-        int m_height = 0;
 
     protected:
         void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
@@ -336,7 +335,6 @@ struct COwnerDraw
         QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
         {
             QSize size = QStyledItemDelegate::sizeHint(option, index);
-            if (m_height) return {size.width(), m_height};
             CWnd* const control = FindWindow(m_control);
             if (!control || !control->GetParent()) return size;
             MEASUREITEMSTRUCT measure{control->GetDlgCtrlID(), index.row(), size.width(), size.height()};
@@ -768,10 +766,6 @@ bool CEdit::Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id)
 {
     return Make(*this, "EDIT", style, rect, parent, id);
 }
-bool CListBox::Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id)
-{
-    return Make(*this, "LISTBOX", style, rect, parent, id);
-}
 bool CComboBox::Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id)
 {
     return Make(*this, "COMBOBOX", style, rect, parent, id);
@@ -779,14 +773,6 @@ bool CComboBox::Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id)
 bool CListCtrl::Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id)
 {
     return Make(*this, "SYSLISTVIEW32", style, rect, parent, id);
-}
-bool CSpinButtonCtrl::Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id)
-{
-    return Make(*this, "MSCTLS_UPDOWN32", style, rect, parent, id);
-}
-bool CTabCtrl::Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id)
-{
-    return Make(*this, "SYSTABCONTROL32", style, rect, parent, id);
 }
 bool CScrollBar::Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id)
 {
@@ -939,12 +925,6 @@ void CEdit::SetReadOnly(bool readOnly)
         SetBoxReadOnly(*area, readOnly);
 }
 
-int CEdit::GetLineCount() const
-{
-    const auto* const area = GetImpl()->As<QPlainTextEdit>();
-    return area ? area->blockCount() : 1;
-}
-
 bool CEdit::GetModify() const
 {
     if (const auto* const edit = GetImpl()->As<QLineEdit>()) return edit->isModified();
@@ -968,10 +948,6 @@ static void Do(const CEdit& control, Single single, Several several)
     else if (auto* const area = control.GetImpl()->As<QPlainTextEdit>())
         (area->*several)();
 }
-void CEdit::Cut()
-{
-    Do(*this, &QLineEdit::cut, &QPlainTextEdit::cut);
-}
 void CEdit::Copy()
 {
     Do(*this, &QLineEdit::copy, &QPlainTextEdit::copy);
@@ -979,14 +955,6 @@ void CEdit::Copy()
 void CEdit::Paste()
 {
     Do(*this, &QLineEdit::paste, &QPlainTextEdit::paste);
-}
-void CEdit::Clear()
-{
-    ReplaceSel("");
-}
-void CEdit::Undo()
-{
-    Do(*this, &QLineEdit::undo, &QPlainTextEdit::undo);
 }
 
 // ---- lists ---------------------------------------------------------------------------------------------------------
@@ -1092,10 +1060,6 @@ int CListBox::FindStringExact(std::string_view text) const
 {
     return FindText(GetCount(), text, true, [this](int i) { return GetText(i); });
 }
-int CListBox::FindString(std::string_view beginning) const
-{
-    return FindText(GetCount(), beginning, false, [this](int i) { return GetText(i); });
-}
 
 int CListBox::GetCurSel() const
 {
@@ -1142,22 +1106,10 @@ std::vector<int> CListBox::GetSelItems() const
     return GetSelectedRows(*this);
 }
 
-int CListBox::GetCaretIndex() const
-{
-    const auto* const list = GetImpl()->As<QListWidget>();
-    return list ? list->currentRow() : LB_ERR;
-}
-
 void CListBox::SetCaretIndex(int index)
 {
     const CQuietList list(*this);
     if (list) list->setCurrentRow(index, QItemSelectionModel::NoUpdate);
-}
-
-int CListBox::GetTopIndex() const
-{
-    const auto* const list = GetImpl()->As<QListWidget>();
-    return list ? std::max(0, list->indexAt(QPoint(1, 1)).row()) : 0;
 }
 
 void CListBox::SetTopIndex(int index)
@@ -1176,13 +1128,6 @@ int CListBox::ItemFromPoint(CPoint point) const
 {
     const auto* const list = GetImpl()->As<QListWidget>();
     return list ? list->indexAt(ToQt(point)).row() : LB_ERR;
-}
-
-void CListBox::SetItemHeight(int height)
-{
-    auto* const list = GetImpl()->As<QListWidget>();
-    if (auto* const drawn = list ? dynamic_cast<COwnerDraw::Delegate*>(list->itemDelegate()) : nullptr)
-        drawn->m_height = height;
 }
 
 // Texts with tabs stand in columns.
@@ -1335,18 +1280,6 @@ void CComboBox::SetEditSel(int from, int to)
     if (edit) edit->setSelection(from, (to < 0 ? static_cast<int>(edit->text().size()) : to) - from);
 }
 
-void CComboBox::ShowDropDown(bool show)
-{
-    auto* const combo = GetImpl()->As<QComboBox>();
-    if (combo) show ? combo->showPopup() : combo->hidePopup();
-}
-
-bool CComboBox::GetDroppedState() const
-{
-    const auto* const combo = GetImpl()->As<QComboBox>();
-    return combo && combo->view()->isVisible();
-}
-
 // ---- list views ----------------------------------------------------------------------------------------------------
 
 static QTreeWidgetItem* Row(const CWnd& control, int row)
@@ -1427,11 +1360,6 @@ uintptr_t CListCtrl::GetItemData(int row) const
 {
     const QTreeWidgetItem* const item = Row(*this, row);
     return item ? static_cast<uintptr_t>(item->data(0, Qt::UserRole).toULongLong()) : 0;
-}
-
-void CListCtrl::DeleteItem(int row)
-{
-    delete Row(*this, row);
 }
 
 void CListCtrl::DeleteAllItems()
@@ -1564,18 +1492,9 @@ int CSpinButtonCtrl::GetPos() const
     return edit ? std::atoi(edit->GetWindowText().c_str()) : spin->position;
 }
 
-void CProgressCtrl::SetRange(int minimum, int maximum)
-{
-    if (auto* const bar = GetImpl()->As<QProgressBar>()) bar->setRange(minimum, maximum);
-}
 void CProgressCtrl::SetPos(int position)
 {
     if (auto* const bar = GetImpl()->As<QProgressBar>()) bar->setValue(position);
-}
-int CProgressCtrl::GetPos() const
-{
-    const auto* const bar = GetImpl()->As<QProgressBar>();
-    return bar ? bar->value() : 0;
 }
 
 static CTabFrame* Tabs(const CWnd& control)
@@ -1589,23 +1508,6 @@ int CTabCtrl::InsertItem(int index, const CString& text)
     if (!tabs) return -1;
     const QSignalBlocker quiet(tabs->bar);
     return tabs->bar->insertTab(index, ToQt(text));
-}
-void CTabCtrl::DeleteAllItems()
-{
-    CTabFrame* const tabs = Tabs(*this);
-    const QSignalBlocker quiet(tabs ? tabs->bar : nullptr);
-    while (tabs && tabs->bar->count())
-        tabs->bar->removeTab(0);
-}
-int CTabCtrl::GetItemCount() const
-{
-    const CTabFrame* const tabs = Tabs(*this);
-    return tabs ? tabs->bar->count() : 0;
-}
-int CTabCtrl::GetCurSel() const
-{
-    const CTabFrame* const tabs = Tabs(*this);
-    return tabs ? tabs->bar->currentIndex() : -1;
 }
 void CTabCtrl::SetCurSel(int index)
 {
@@ -1629,9 +1531,4 @@ void CScrollBar::SetScrollRange(int minimum, int maximum)
 void CScrollBar::SetScrollPos(int position)
 {
     if (auto* const bar = GetImpl()->As<QScrollBar>(); bar && !bar->isSliderDown()) bar->setValue(position);
-}
-int CScrollBar::GetScrollPos() const
-{
-    const auto* const bar = GetImpl()->As<QScrollBar>();
-    return bar ? bar->value() : 0;
 }

@@ -428,13 +428,6 @@ static std::optional<double> ReadNumber(CString text)
     return number;
 }
 
-static CString WriteNumber(double number)
-{
-    CString text = CString::Formatted("%.15g", number);
-    text.Replace('.', FromQt(QLocale::system().decimalPoint()).GetAt(0));
-    return text;
-}
-
 void CDataExchange::Number(UINT id, int& number)
 {
     if (!m_bSaveAndValidate) return m_dialog.Item(id).SetWindowText(CString::Formatted("%d", number));
@@ -451,24 +444,6 @@ void CDataExchange::Number(UINT id, int& number, int minimum, int maximum)
     if (m_bSaveAndValidate && (entered < minimum || entered > maximum))
         Fail(id, CString::Formatted(ModuleText(IDS_WHOLE_NUMBER_BETWEEN, "Please enter a whole number from %d to %d."),
                                     minimum, maximum));
-    number = entered;
-}
-
-void CDataExchange::Number(UINT id, double& number)
-{
-    if (!m_bSaveAndValidate) return m_dialog.Item(id).SetWindowText(WriteNumber(number));
-    const auto entered = ReadNumber(m_dialog.Item(id).GetWindowText());
-    if (!entered) Fail(id, ModuleText(IDS_NUMBER_WANTED, "Please enter a number."));
-    number = *entered;
-}
-
-void CDataExchange::Number(UINT id, double& number, double minimum, double maximum)
-{
-    double entered = number;
-    Number(id, entered);
-    if (m_bSaveAndValidate && (entered < minimum || entered > maximum))
-        Fail(id, CString::Formatted(ModuleText(IDS_NUMBER_BETWEEN, "Please enter a number from %s to %s."),
-                                    WriteNumber(minimum).c_str(), WriteNumber(maximum).c_str()));
     number = entered;
 }
 
@@ -515,25 +490,6 @@ void CDataExchange::Selection(UINT id, int& index)
         exchange(*list);
     else
         exchange(m_dialog.Item<CComboBox>(id));
-}
-
-void CDataExchange::Chosen(UINT id, CString& text)
-{
-    CWnd& control = m_dialog.Item(id);
-    if (auto* const list = dynamic_cast<CListBox*>(&control)) {
-        if (m_bSaveAndValidate)
-            text = list->GetText(list->GetCurSel());
-        else
-            list->SetCurSel(list->FindStringExact(text));
-        return;
-    }
-    auto& combo = m_dialog.Item<CComboBox>(id);
-    if (m_bSaveAndValidate)
-        text = combo.GetWindowText();
-    else if (const int found = combo.FindStringExact(text); found != CB_ERR)
-        combo.SetCurSel(found);
-    else
-        combo.SetWindowText(text);
 }
 
 // ---- message boxes -------------------------------------------------------------------------------------------------
@@ -671,12 +627,6 @@ void MessageBeep(UINT)
 // ---- property sheets -----------------------------------------------------------------------------------------------
 
 CPropertyPage::CPropertyPage(UINT templateId, UINT captionId) : CDialog(templateId), m_captionId(captionId) {}
-
-void CPropertyPage::SetModified(bool modified)
-{
-    CWnd* const button = m_sheet ? m_sheet->GetDlgItem(ID_APPLY_NOW) : nullptr;
-    if (button) button->EnableWindow(modified);
-}
 
 LRESULT CPropertyPage::QuerySiblings(WPARAM w, LPARAM l)
 {

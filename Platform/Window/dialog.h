@@ -99,21 +99,16 @@ public:
     // replaces that.
     void Suggest(std::string_view path);
     void SetReadOnly(bool readOnly = true);
-    int GetLineCount() const;
     bool GetModify() const; // by the user, since SetModify(false)
     void SetModify(bool modified);
-    void Cut();
     void Copy();
     void Paste();
-    void Clear();
-    void Undo();
 };
 
 // Items are counted from 0; every item can carry a number. LB_ERR where there is none of that kind.
 class CListBox : public CWnd
 {
 public:
-    bool Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id);
     int AddString(std::string_view text);               // answers its place: the end, or where LBS_SORT wants it
     int InsertString(int index, std::string_view text); // -1: at the end
     void SetText(int index, std::string_view text);
@@ -124,7 +119,6 @@ public:
     void SetItemData(int index, uintptr_t data);
     uintptr_t GetItemData(int index) const;
     int FindStringExact(std::string_view text) const; // without regard to letter case
-    int FindString(std::string_view beginning) const;
 
     int GetCurSel() const; // of a list where one item at most is selected
     void SetCurSel(int index);
@@ -133,14 +127,11 @@ public:
     void SetSelItems(std::span<const int> indexes); // these and no others, at once
     int GetSelCount() const;
     std::vector<int> GetSelItems() const;
-    int GetCaretIndex() const;
     void SetCaretIndex(int index);
 
-    int GetTopIndex() const;
     void SetTopIndex(int index);
     CRect GetItemRect(int index) const;
     int ItemFromPoint(CPoint point) const; // LB_ERR below the last
-    void SetItemHeight(int height);
     // Where the text after a tab begins, in dialog units.
     void SetTabStops(std::vector<int> stops);
 
@@ -170,8 +161,6 @@ public:
     void SetCurSel(int index); // -1: none
     void LimitText(int characters);
     void SetEditSel(int from, int to);
-    void ShowDropDown(bool show = true);
-    bool GetDroppedState() const;
 
 protected:
     virtual void DrawItem(DRAWITEMSTRUCT& item);
@@ -193,7 +182,6 @@ public:
     void SetItemPicture(int row, const CBitmap& picture); // before its text
     void SetItemData(int row, uintptr_t data);
     uintptr_t GetItemData(int row) const;
-    void DeleteItem(int row);
     void DeleteAllItems();
     int GetItemCount() const;
     std::vector<int> GetSelectedItems() const;
@@ -214,7 +202,6 @@ public:
 class CSpinButtonCtrl : public CWnd
 {
 public:
-    bool Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id);
     void SetBuddy(CEdit* edit); // templates with UDS_AUTOBUDDY choose the control before
     void SetRange(int minimum, int maximum);
     void SetPos(int position);
@@ -224,19 +211,13 @@ public:
 class CProgressCtrl : public CWnd
 {
 public:
-    void SetRange(int minimum, int maximum);
     void SetPos(int position);
-    int GetPos() const;
 };
 
 class CTabCtrl : public CWnd
 {
 public:
-    bool Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id);
     int InsertItem(int index, const CString& text);
-    void DeleteAllItems();
-    int GetItemCount() const;
-    int GetCurSel() const;
     void SetCurSel(int index);    // without a notification
     CRect GetDisplayRect() const; // what the tabs leave free, in the control's client area
 };
@@ -247,7 +228,6 @@ public:
     bool Create(uint32_t style, const CRect& rect, CWnd* parent, UINT id); // its messages go to the parent
     void SetScrollRange(int minimum, int maximum);
     void SetScrollPos(int position);
-    int GetScrollPos() const;
 };
 
 // ---- dialogs -------------------------------------------------------------------------------------------------------
@@ -264,13 +244,10 @@ public:
     void Text(UINT id, CString& text, int most = 0); // 0: any length; a text that came longer may stay so
     void Number(UINT id, int& number);
     void Number(UINT id, int& number, int minimum, int maximum);
-    void Number(UINT id, double& number);
-    void Number(UINT id, double& number, double minimum, double maximum);
     void Check(UINT id, int& check);
     void Check(UINT id, bool& check);
     void Radio(UINT id, int& index);     // the group that begins with this button; -1: none
     void Selection(UINT id, int& index); // of a list or combo box; -1: none
-    void Chosen(UINT id, CString& text); // the same by its text
     template <class T>
     void Control(UINT id, T& member) // once: from then on the member is the control
     {
@@ -331,7 +308,6 @@ class CPropertyPage : public CDialog
 public:
     explicit CPropertyPage(UINT templateId, UINT captionId = 0); // of a string
     CPropertySheet* GetSheet() const { return m_sheet; }
-    void SetModified(bool modified = true); // enables Apply
     // Asks the pages in order until one does not answer 0.
     LRESULT QuerySiblings(WPARAM w, LPARAM l);
 

@@ -48,18 +48,6 @@ unsigned CDC::SetTextAlign(unsigned alignment)
 {
     return Exchange(m_impl->now.alignment, alignment);
 }
-CPen CDC::GetPen() const
-{
-    return m_impl->now.pen;
-}
-CBrush CDC::GetBrush() const
-{
-    return m_impl->now.brush;
-}
-CFont CDC::GetFont() const
-{
-    return m_impl->now.font;
-}
 COLORREF CDC::GetTextColor() const
 {
     return m_impl->now.textColor;
@@ -78,34 +66,14 @@ void CDC::RestoreDC()
     m_impl->now = std::move(m_impl->saved.back());
     m_impl->saved.pop_back();
 }
-CPoint CDC::SetViewportOrg(int x, int y)
-{
-    return Exchange(m_impl->now.origin, CPoint{x, y});
-}
 
-static CRect Moved(CRect rect, CPoint by)
-{
-    rect.OffsetRect(by.x, by.y);
-    return rect;
-}
-
-bool CDC::GetClipBox(CRect& box) const
-{
-    const CPoint origin = m_impl->now.origin;
-    box = Moved(m_impl->now.clip, {-origin.x, -origin.y});
-    return !box.IsRectEmpty();
-}
 void CDC::IntersectClipRect(const CRect& rect)
 {
-    m_impl->now.clip = m_impl->now.clip & Moved(rect, m_impl->now.origin);
-}
-void CDC::ResetClip()
-{
-    m_impl->now.clip = m_impl->bounds;
+    m_impl->now.clip = m_impl->now.clip & rect;
 }
 bool CDC::RectVisible(const CRect& rect) const
 {
-    return !(m_impl->now.clip & Moved(rect, m_impl->now.origin)).IsRectEmpty();
+    return !(m_impl->now.clip & rect).IsRectEmpty();
 }
 int CDC::GetDotsPerInch() const
 {
@@ -124,40 +92,18 @@ void CDC::LineTo(int x, int y)
     const CPoint from = MoveTo(x, y), to{x, y};
     const CPen& pen = m_impl->now.pen;
     if (pen.style == PS_NULL) return;
-    const CPoint origin = m_impl->now.origin;
-    if (pen.width <= 1) return m_impl->ThinLine(from + origin, to + origin);
+    if (pen.width <= 1) return m_impl->ThinLine(from, to);
     if (from.x == to.x || from.y == to.y) { // exact in every raster mode
         CRect box{std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x), std::max(from.y, to.y)};
         if (from.x == to.x)
             box.left -= pen.width / 2, box.right = box.left + pen.width;
         else
             box.top -= pen.width / 2, box.bottom = box.top + pen.width;
-        return m_impl->Fill(Moved(box, origin), pen.color, m_impl->now.rop);
+        return m_impl->Fill(box, pen.color, m_impl->now.rop);
     }
-    QPainterPath path(ToQt(from + origin));
-    path.lineTo(ToQt(to + origin));
+    QPainterPath path(ToQt(from));
+    path.lineTo(ToQt(to));
     m_impl->Path(path, false, Edges::Soft);
-}
-
-void CDC::Polyline(std::span<const CPoint> points)
-{
-    if (points.size() < 2) return;
-    const CPoint position = MoveTo(points[0].x, points[0].y);
-    if (m_impl->now.pen.width <= 1) {
-        for (const CPoint point : points.subspan(1))
-            LineTo(point);
-    } else if (m_impl->now.rop == R2_COPYPEN) {
-        std::vector<CFinePoint> middles;
-        for (const CPoint point : points)
-            middles.push_back({point.x + 0.5, point.y + 0.5});
-        FineLine(middles);
-    } else {
-        QPainterPath path(ToQt(points[0] + m_impl->now.origin));
-        for (const CPoint point : points.subspan(1))
-            path.lineTo(ToQt(point + m_impl->now.origin));
-        m_impl->Path(path, false, Edges::Soft);
-    }
-    MoveTo(position);
 }
 
 void CDC::Polygon(std::span<const CPoint> points)
@@ -170,26 +116,26 @@ void CDC::PolyPolygon(std::span<const std::span<const CPoint>> polygons)
     QPainterPath path;
     for (const auto& polygon : polygons) {
         if (polygon.size() < 2) continue;
-        path.moveTo(ToQt(polygon[0] + m_impl->now.origin));
+        path.moveTo(ToQt(polygon[0]));
         for (const CPoint point : polygon.subspan(1))
-            path.lineTo(ToQt(point + m_impl->now.origin));
+            path.lineTo(ToQt(point));
         path.closeSubpath();
     }
     m_impl->Path(path, true, Edges::Hard); // neighbours that share an edge leave no seam
 }
 
-static QPolygonF Moved(std::span<const CFinePoint> points, CPoint by)
+static QPolygonF ToPolygon(std::span<const CFinePoint> points)
 {
-    QPolygonF moved;
-    moved.reserve(static_cast<qsizetype>(points.size()));
+    QPolygonF polygon;
+    polygon.reserve(static_cast<qsizetype>(points.size()));
     for (const CFinePoint point : points)
-        moved.append({point.x + by.x, point.y + by.y});
-    return moved;
+        polygon.append({point.x, point.y});
+    return polygon;
 }
 
 void CDC::FineLine(std::span<const CFinePoint> points)
 {
-    if (points.size() > 1 && m_impl->now.pen.style != PS_NULL) m_impl->FineLine(Moved(points, m_impl->now.origin));
+    if (points.size() > 1 && m_impl->now.pen.style != PS_NULL) m_impl->FineLine(ToPolygon(points));
 }
 
 void CDC::Impl::FineLine(const QPolygonF& points)
@@ -209,7 +155,7 @@ void CDC::FinePolyPolygon(std::span<const std::span<const CFinePoint>> polygons)
     QPainterPath path;
     for (const auto& polygon : polygons) {
         if (polygon.size() < 2) continue;
-        path.addPolygon(Moved(polygon, m_impl->now.origin));
+        path.addPolygon(ToPolygon(polygon));
         path.closeSubpath();
     }
     m_impl->Path(path, true, Edges::Fine);
@@ -223,11 +169,10 @@ void CDC::Rectangle(const CRect& rect)
     if (pen.width > 1 || (pen.style != PS_SOLID && pen.style != PS_NULL) ||
         (brush.hatch != HS_SOLID && brush.hatch != HS_NULL)) {
         QPainterPath path;
-        path.addRect(QRect(rect.left + m_impl->now.origin.x, rect.top + m_impl->now.origin.y, rect.Width() - 1,
-                           rect.Height() - 1));
+        path.addRect(QRect(rect.left, rect.top, rect.Width() - 1, rect.Height() - 1));
         return m_impl->Path(path, true, Edges::Hard);
     }
-    CRect inner = Moved(rect, m_impl->now.origin);
+    CRect inner = rect;
     if (pen.style == PS_SOLID) {
         const CRect outer = inner;
         inner.DeflateRect(1, 1);
@@ -240,56 +185,23 @@ void CDC::Rectangle(const CRect& rect)
     if (brush.hatch == HS_SOLID) m_impl->Fill(inner, brush.color, m_impl->now.rop);
 }
 
-static QRectF Outline(const CRect& rect, CPoint origin) // through the middle of the outermost pixels
+static QRectF Outline(const CRect& rect) // through the middle of the outermost pixels
 {
-    return QRectF(rect.left + origin.x, rect.top + origin.y, rect.Width() - 1, rect.Height() - 1);
+    return QRectF(rect.left, rect.top, rect.Width() - 1, rect.Height() - 1);
 }
 
 void CDC::RoundRect(const CRect& rect, int cornerWidth, int cornerHeight)
 {
     QPainterPath path;
-    path.addRoundedRect(Outline(rect, m_impl->now.origin), cornerWidth / 2.0, cornerHeight / 2.0);
+    path.addRoundedRect(Outline(rect), cornerWidth / 2.0, cornerHeight / 2.0);
     m_impl->Path(path, true, Edges::Soft);
 }
 
 void CDC::Ellipse(const CRect& rect)
 {
     QPainterPath path;
-    path.addEllipse(Outline(rect, m_impl->now.origin));
+    path.addEllipse(Outline(rect));
     m_impl->Path(path, true, Edges::Soft);
-}
-
-// Degrees against the clock from the right.
-static double Angle(const CRect& rect, CPoint through)
-{
-    const double x = through.x - (rect.left + rect.right) / 2.0, y = (rect.top + rect.bottom) / 2.0 - through.y;
-    return std::atan2(y * rect.Width(), x * rect.Height()) * 180 / std::acos(-1.0);
-}
-
-static double Sweep(double from, double to)
-{
-    const double sweep = std::fmod(to - from + 720, 360);
-    return sweep > 0 ? sweep : 360;
-}
-
-void CDC::Pie(const CRect& rect, CPoint from, CPoint to)
-{
-    if (rect.IsRectEmpty()) return;
-    const QRectF outline = Outline(rect, m_impl->now.origin);
-    QPainterPath path(outline.center());
-    path.arcTo(outline, Angle(rect, from), Sweep(Angle(rect, from), Angle(rect, to)));
-    path.closeSubpath();
-    m_impl->Path(path, true, Edges::Soft);
-}
-
-void CDC::Arc(const CRect& rect, CPoint from, CPoint to)
-{
-    if (rect.IsRectEmpty()) return;
-    const QRectF outline = Outline(rect, m_impl->now.origin);
-    QPainterPath path;
-    path.arcMoveTo(outline, Angle(rect, from));
-    path.arcTo(outline, Angle(rect, from), Sweep(Angle(rect, from), Angle(rect, to)));
-    m_impl->Path(path, false, Edges::Soft);
 }
 
 void CDC::FillRect(const CRect& rect, const CBrush& brush)
@@ -301,14 +213,14 @@ void CDC::FillRect(const CRect& rect, const CBrush& brush)
     SelectObject(brush);
     SetROP2(R2_COPYPEN);
     QPainterPath path;
-    path.addRect(ToQt(Moved(rect, m_impl->now.origin)));
+    path.addRect(ToQt(rect));
     m_impl->Path(path, true, Edges::Hard);
     RestoreDC();
 }
 
 void CDC::FillSolidRect(const CRect& rect, COLORREF color)
 {
-    m_impl->Fill(Moved(rect, m_impl->now.origin), color, R2_COPYPEN);
+    m_impl->Fill(rect, color, R2_COPYPEN);
 }
 
 void CDC::FrameRect(const CRect& rect, const CBrush& brush)
@@ -321,7 +233,7 @@ void CDC::FrameRect(const CRect& rect, const CBrush& brush)
 
 void CDC::InvertRect(const CRect& rect)
 {
-    m_impl->Fill(Moved(rect, m_impl->now.origin), 0, R2_NOT);
+    m_impl->Fill(rect, 0, R2_NOT);
 }
 
 void CDC::DrawFocusRect(const CRect& rect)
@@ -344,27 +256,21 @@ void CDC::SetPixel(int x, int y, COLORREF color)
     FillSolidRect({x, y, x + 1, y + 1}, color);
 }
 
-COLORREF CDC::GetPixel(int x, int y) const
-{
-    return m_impl->Pixel(CPoint{x, y} + m_impl->now.origin);
-}
-
 // ---- pictures
 
 void CDC::PatBlt(const CRect& rect, RasterOperation operation)
 {
-    m_impl->Combine(Moved(rect, m_impl->now.origin), nullptr, {}, operation);
+    m_impl->Combine(rect, nullptr, {}, operation);
 }
 
 void CDC::BitBlt(const CRect& target, const CBitmap& picture, CPoint from, RasterOperation operation)
 {
-    if (!picture.IsEmpty())
-        m_impl->Combine(Moved(target, m_impl->now.origin), picture.GetPixels().get(), from, operation);
+    if (!picture.IsEmpty()) m_impl->Combine(target, picture.GetPixels().get(), from, operation);
 }
 
 void CDC::StretchBlt(const CRect& target, const CBitmap& picture)
 {
-    if (!picture.IsEmpty()) m_impl->Image(Moved(target, m_impl->now.origin), *picture.GetPixels());
+    if (!picture.IsEmpty()) m_impl->Image(target, *picture.GetPixels());
 }
 
 void CDC::DrawPicture(CPoint at, const CBitmap& picture)
@@ -397,7 +303,7 @@ void CDC::TextOut(int x, int y, std::string_view text)
     else if (now.alignment & TA_BOTTOM)
         ascent = -metrics.descent;
 
-    const CPoint at = CPoint{x, y} + now.origin;
+    const CPoint at{x, y};
     if (now.font.escapement) { // the point stays where it is, the text turns around it
         const double angle = now.font.escapement * std::acos(-1.0) / 1800;
         const double s = std::sin(angle), c = std::cos(angle);

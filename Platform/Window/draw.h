@@ -217,8 +217,6 @@ public:
     bool IsEmpty() const { return !m_pixels; }
     CSize GetSize() const;
     COLORREF GetPixel(int x, int y) const;
-    // Every pixel of one colour becomes another; for pictures that follow the desktop's colours.
-    void ReplaceColor(COLORREF from, COLORREF to);
     bool SavePng(const std::string& path) const;
 
     struct Pixels;
@@ -324,21 +322,13 @@ public:
     BackgroundMode SetBkMode(BackgroundMode mode);
     RasterMode SetROP2(RasterMode mode);
     unsigned SetTextAlign(unsigned alignment);
-    CPen GetPen() const;
-    CBrush GetBrush() const;
-    CFont GetFont() const;
     COLORREF GetTextColor() const;
     COLORREF GetBkColor() const;
-    // Everything selected, the clip and the origin, kept and brought back. They nest.
+    // Everything selected and the clip, kept and brought back. They nest.
     void SaveDC();
     void RestoreDC();
 
-    // The point that callers call (0, 0).
-    CPoint SetViewportOrg(int x, int y);
-    // What can be drawn on, in callers' coordinates; false when nothing can.
-    bool GetClipBox(CRect& box) const;
     void IntersectClipRect(const CRect& rect);
-    void ResetClip();
     bool RectVisible(const CRect& rect) const;
     int GetDotsPerInch() const; // of logical pixels: 96 on a screen
 
@@ -346,16 +336,12 @@ public:
     void LineTo(int x, int y);
     void MoveTo(CPoint point) { MoveTo(point.x, point.y); }
     void LineTo(CPoint point) { LineTo(point.x, point.y); }
-    void Polyline(std::span<const CPoint> points);
-    // Outlined by the pen and filled by the brush, like the next ones.
+    // Outlined by the pen and filled by the brush, as are rectangles and ellipses.
     void Polygon(std::span<const CPoint> points);
     void PolyPolygon(std::span<const std::span<const CPoint>> polygons); // where two overlap is a hole
     void Rectangle(const CRect& rect);
     void RoundRect(const CRect& rect, int cornerWidth, int cornerHeight);
     void Ellipse(const CRect& rect);
-    // Against the clock from one ray to the other, each from the middle through a point.
-    void Pie(const CRect& rect, CPoint from, CPoint to);
-    void Arc(const CRect& rect, CPoint from, CPoint to);
     // With soft edges, whatever the raster mode. Thousands of points are quick, however they jump.
     void FineLine(std::span<const CFinePoint> points);
     void FinePolygon(std::span<const CFinePoint> points); // pen and brush
@@ -367,7 +353,6 @@ public:
     void InvertRect(const CRect& rect);                     // twice is as never
     void DrawFocusRect(const CRect& rect);                  // dotted; twice is as never
     void SetPixel(int x, int y, COLORREF color);
-    COLORREF GetPixel(int x, int y) const; // CLR_NONE outside
 
     void PatBlt(const CRect& rect, RasterOperation operation);
     void BitBlt(const CRect& target, const CBitmap& picture, CPoint from = {}, RasterOperation operation = SRCCOPY);

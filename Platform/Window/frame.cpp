@@ -729,10 +729,6 @@ CDocument* CMDIChildWnd::GetActiveDocument() const
     return CFrameWnd::GetActiveDocument();
 }
 
-void CMDIChildWnd::MDIRestore()
-{
-    ShowWindow(SW_RESTORE);
-}
 void CMDIChildWnd::MDIMaximize()
 {
     ShowWindow(SW_SHOWMAXIMIZED);

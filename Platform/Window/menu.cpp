@@ -114,13 +114,6 @@ CMenu::Item* CMenu::FindItem(UINT id) const
     return nullptr;
 }
 
-CMenu::Item CMenu::Popup(const CString& text, const CMenu& popup)
-{
-    Item item{0, text};
-    item.popup = popup.m_items;
-    return item;
-}
-
 CCmdUI QueryCommand(CCmdTarget& target, UINT id)
 {
     CCmdUI ui(id);

@@ -93,13 +93,6 @@ COLORREF CBitmap::GetPixel(int x, int y) const
     return FromArgb(m_pixels->Row(y * m_pixels->scale)[x * m_pixels->scale]);
 }
 
-void CBitmap::ReplaceColor(COLORREF from, COLORREF to)
-{
-    if (m_pixels)
-        for (uint32_t& pixel : m_pixels->bits)
-            if (FromArgb(pixel) == from) pixel = (pixel & 0xff000000) | (ToArgb(to) & 0xffffff);
-}
-
 bool CBitmap::SavePng(const std::string& path) const
 {
     return m_pixels && m_pixels->Header(m_pixels->seeThrough).save(QString::fromUtf8(path), "PNG");

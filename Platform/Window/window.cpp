@@ -941,13 +941,6 @@ void CWnd::SetScrollRange(ScrollBarKind kind, int minimum, int maximum)
     ShowScrollBar(kind, minimum != maximum);
 }
 
-void CWnd::GetScrollRange(ScrollBarKind kind, int& minimum, int& maximum) const
-{
-    const QScrollBar* const bar = m_impl->bars[static_cast<size_t>(kind)];
-    minimum = bar ? bar->minimum() : 0;
-    maximum = bar ? bar->maximum() : 0;
-}
-
 void CWnd::SetScrollPos(ScrollBarKind kind, int position)
 {
     QScrollBar* const bar = m_impl->bars[static_cast<size_t>(kind)];

@@ -538,7 +538,6 @@ public:
     void Append(Item item) { m_items->push_back(std::move(item)); }
     void Insert(int position, Item item) { m_items->insert(m_items->begin() + position, std::move(item)); }
     void Delete(int position) { m_items->erase(m_items->begin() + position); }
-    static Item Popup(const CString& text, const CMenu& popup);
     static Item Separator() { return {}; }
     friend bool operator==(const CMenu& a, const CMenu& b) { return a.m_items == b.m_items; }
 
@@ -743,7 +742,6 @@ public:
 
     // ---- scroll bars of the window itself; a range of 0 to 0 hides one
     void SetScrollRange(ScrollBarKind bar, int minimum, int maximum);
-    void GetScrollRange(ScrollBarKind bar, int& minimum, int& maximum) const;
     void SetScrollPos(ScrollBarKind bar, int position);
     int GetScrollPos(ScrollBarKind bar) const;
     void ShowScrollBar(ScrollBarKind bar, bool show);

@@ -158,7 +158,7 @@ struct CDC::Impl
         BackgroundMode backMode = OPAQUE;
         RasterMode rop = R2_COPYPEN;
         unsigned alignment = TA_LEFT | TA_TOP;
-        CPoint origin, position;
+        CPoint position;
         CRect clip;
     };
 
@@ -181,7 +181,6 @@ struct CDC::Impl
     virtual void Text(QPointF baseLine, std::string_view text) = 0;             // left end
     virtual double Width(std::string_view text) const = 0;
     virtual TextMetrics Metrics() const = 0;
-    virtual COLORREF Pixel(CPoint) const { return CLR_NONE; }
     virtual int DotsPerInch() const { return 96; }
 
     int Measure(std::string_view text) const { return static_cast<int>(std::ceil(Width(text) - 1e-9)); }
@@ -204,7 +203,7 @@ struct CImageContext : CDC::Impl
     void Text(QPointF baseLine, std::string_view text) override;
     double Width(std::string_view text) const override;
     TextMetrics Metrics() const override;
-    COLORREF Pixel(CPoint point) const override;
+    COLORREF Pixel(CPoint point) const;
 
     CFontTable& Font() const;
     void Touch(const CRect& rect) { touched = touched | rect; }

@@ -3,7 +3,8 @@
 #include "Packages/Tabrix/Chart/chart_info.h"
 #include "Platform/Window/window.h"
 
-// The dialogs of a chart window. Each answers 2 after Cancel, and what it was given is then of no use: give it a copy.
+// The dialogs of a chart window. Each answers ERROR_CANCELLED after Cancel, and what it was given is then of no use:
+// give it a copy.
 
 // The type, automatic scale and footnote; also as the default for new charts.
 ErrorCode ChartOptionsDialog(CWnd* owner, GChartInfo& chart);

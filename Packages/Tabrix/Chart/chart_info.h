@@ -75,7 +75,7 @@ void ChartCreateStyles(GChartInfo& chart);
 
 // ---- chart_data.cpp: which items a chart shows
 
-// Tells the user, and answers 2, when a chart cannot have so many.
+// Tells the user, and answers ERROR_CANCELLED, when a chart cannot have so many.
 ErrorCode CheckChartCounts(size_t series, size_t categories);
 // The dimensions and items of a new chart: what is selected, else the current cell. The view must not be empty.
 GChartInfo ChooseChartItems(const GZview_Layout& layout);

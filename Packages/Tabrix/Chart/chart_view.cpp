@@ -116,7 +116,7 @@ LRESULT GChartView::OnFailure(WPARAM message, LPARAM close)
 
 // ---- painting ------------------------------------------------------------------------------------------------------
 
-// 2 when there is nothing to show; a window whose items are all gone closes without a word.
+// ERROR_CANCELLED when there is nothing to show; a window whose items are all gone closes without a word.
 ErrorCode GChartView::Build()
 {
     m_picture = {};

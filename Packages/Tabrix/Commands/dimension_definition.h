@@ -29,12 +29,13 @@ ErrorCode EditDimension(GTabrixView& window); // the current one
 // ---- dimension_files.cpp
 inline constexpr GFnutil_FileType DEFINITION_FILE_TYPES[] = {GFnutil_DataTable, GFnutil_DimensionDefinition,
                                                              GFnutil_Csv};
-// What a data table, a definition file or a list of items says of its dimension; the items are not read. 2 when the
-// user has been told why it cannot be used. After a failure the definition is half changed.
+// What a data table, a definition file or a list of items says of its dimension; the items are not read.
+// ERROR_CANCELLED when the user has been told why it cannot be used. After a failure the definition is half changed.
 ErrorCode ReadDefinitionFile(const std::string& path, int32_t fileType, GDimdef_Definition& definition);
 
 // ---- dimension_changes.cpp: the table, its view and its build definition are kept in step
-// Whether the type is possible at this place, and the name free too; 2 when the user has been told that it is not.
+// Whether the type is possible at this place, and the name free too; ERROR_CANCELLED when the user has been told that
+// it is not.
 ErrorCode CheckTimeSeriesPlace(const GZview_View& model, const GDimdef_Definition& definition);
 ErrorCode CheckDefinedDimension(const GZview_View& model, const GDimdef_Definition& definition);
 // The dimension becomes the current one. It stays, without items, when those of its file cannot be loaded.

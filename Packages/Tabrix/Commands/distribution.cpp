@@ -59,10 +59,9 @@ private:
 
 bool CanMakeDistribution(const GZview_View& model, int32_t dimension)
 {
-    constexpr int32_t MostDimensions = 10;
     const GTabrixDoc::Kind kind = static_cast<const GTabrixDoc&>(model).GetKind();
     return kind != GTabrixDoc::Kind::Derived && kind != GTabrixDoc::Kind::DataTable && HasItems(model, dimension) &&
-           model.GetDimensionCount() < MostDimensions;
+           model.GetDimensionCount() < GFOCAL_MOST_DIMENSIONS;
 }
 
 ErrorCode MakeDistribution(GTabrixView& window)

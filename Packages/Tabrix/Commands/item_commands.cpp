@@ -6,6 +6,7 @@
 #include "Packages/Tabrix/Commands/period_dialog.h"
 #include "Packages/Tabrix/Commands/table_commands.h"
 #include "Packages/Tabrix/Common/option_names.h"
+#include "Packages/Tabrix/Common/progress.h"
 #include "Packages/Tabrix/Shell/application.h"
 #include "Resources/resource.h"
 
@@ -14,7 +15,6 @@
 // Commands that add, delete, define and select the items of the current dimension.
 
 static constexpr int32_t MOST_MEMBERS = 8000;
-static constexpr ErrorCode NO_PERIOD_IS_NEW = 7008;
 
 // Converted periods are no items of the table. The message names the periodicity that the view shows.
 static ErrorCode RefuseConvertedPeriods(const GZview_View& model, int32_t dimension, uint32_t message)
@@ -41,7 +41,7 @@ static ErrorCode InsertCodedItem(GTabrixView& view, int32_t dimension)
     GLOG_TRY(GInsdlg_Run(name, before, code, &view));
     GLOG_TRY(model.ItemCodeExists(dimension, code, exists));
     if (exists) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_ITEM_CODE_TAKEN, code);
-    return RunWithProgress([&] { return model.AddItemAtCurrent(dimension, code, before); });
+    return WithProgress([&](GStatus_Reporter&) { return model.AddItemAtCurrent(dimension, code, before); });
 }
 
 // The day after the last period; today while there is none.
@@ -72,7 +72,7 @@ static ErrorCode InsertPeriodItems(GTabrixView& view, int32_t dimension)
         const CWaitCursor wait;
         return model.InsertItem(firstDay, lastDay);
     }();
-    return code == NO_PERIOD_IS_NEW ? GLangm_ShowInformation(IDS_NO_PERIOD_ADDED) : code;
+    return code == ERROR_NO_PERIOD_IS_NEW ? GLangm_ShowInformation(IDS_NO_PERIOD_ADDED) : code;
 }
 
 ErrorCode InsertItem(GTabrixView& view)

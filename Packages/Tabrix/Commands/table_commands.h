@@ -17,8 +17,8 @@ ErrorCode DefineGroup(GTabrixView& view); // of the selected items, or of all th
 ErrorCode DeleteGroupDefinition(GTabrixView& view);
 ErrorCode SelectGroupMembers(GTabrixView& view);
 ErrorCode SelectAllItems(GTabrixView& view);
-ErrorCode KeepSelectedItems(GTabrixView& view); // in all dimensions, as the next
-ErrorCode HideSelectedItems(GTabrixView& view);
+ErrorCode KeepSelectedItems(GTabrixView& view); // in all dimensions
+ErrorCode HideSelectedItems(GTabrixView& view); // in all dimensions
 
 // ---- display_commands.cpp
 ErrorCode SetDecimals(GTabrixView& view, int32_t decimals); // of the selected or shown items; of all: of the table

@@ -1,12 +1,8 @@
 #include "Packages/Tabrix/Common/cell_edit.h"
 
-#include "Packages/Prefs/prefs.h"
-#include "Packages/Tabrix/Common/fonts.h"
+#include "Packages/Log/log.h"
 #include "Packages/Tabrix/Common/messages.h"
-#include "Packages/Tabrix/Grid/table_view.h"
 #include "Resources/resource.h"
-
-// ---- the edit box --------------------------------------------------------------------------------------------------
 
 const CMessageMap& GCellEdit::Messages() const
 {
@@ -73,40 +69,4 @@ void GCellEdit::OnKeyDown(UINT key, UINT, UINT)
     else if (key == VK_TAB || key == VK_RETURN || key == VK_UP || key == VK_DOWN || (isArrow && !m_arrowsStay))
         ShowErrorCode(Finish(false, true, key));
     if (alive && IsWindow()) Default();
-}
-
-// ---- over a cell of the grid ---------------------------------------------------------------------------------------
-
-ErrorCode GTableCellEdit::Begin(GTableView& view, const CString& text, std::span<const GZview_PositionIndex> positions,
-                                const CRect& rect, bool selectAll, bool visible, bool arrowsStay)
-{
-    constexpr int32_t Limit = 32;
-    GLOG_TRY(Create(view, text, Limit, rect, TableFonts::List, selectAll, visible, arrowsStay));
-    m_view = &view;
-    m_positions.assign(positions.begin(), positions.end());
-    return 0;
-}
-
-ErrorCode GTableCellEdit::Commit(const CString& text, bool cancel, bool move, UINT key)
-{
-    GTableView* const view = std::exchange(m_view, nullptr);
-    if (!view || cancel) return 0;
-    const bool unchanged = IsUnchanged(text);
-    bool stored = unchanged;
-    if (!unchanged) GLOG_TRY(view->StoreCellText(m_positions, text, stored));
-    if (!stored) {
-        MessageBeep(MB_ICONEXCLAMATION);
-        return 0;
-    }
-    const CWndPtr alive = view->Guard();
-    if (move) {
-        if (key == VK_RETURN) {
-            bool down = false;
-            GLOG_TRY(GPrefs_GetCursorMovement(down));
-            key = down ? VK_DOWN : VK_RIGHT;
-        }
-        view->SendMessage(WM_KEYDOWN, key);
-    }
-    if (alive && !unchanged) view->CView::GetDocument()->UpdateAllViews(nullptr, 1);
-    return 0;
 }

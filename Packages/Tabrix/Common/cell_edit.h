@@ -1,9 +1,7 @@
 #pragma once
 
-#include "Packages/Zview/zview.h"
+#include "Platform/Base/codes.h"
 #include "Platform/Window/dialog.h"
-
-class GTableView;
 
 // The small edit box that table windows lay over a cell to change it in place. Its owner says what becomes of the text.
 class GCellEdit : public CEdit
@@ -35,21 +33,4 @@ private:
     bool m_arrowsStay = false;
     bool m_closing = false;
     bool m_finishing = false;
-};
-
-// Edits a data cell of the grid.
-class GTableCellEdit : public GCellEdit
-{
-public:
-    // The positions name the cell, one for each dimension.
-    ErrorCode Begin(GTableView& view, const CString& text, std::span<const GZview_PositionIndex> positions,
-                    const CRect& rect, bool selectAll, bool visible, bool arrowsStay);
-    const std::vector<GZview_PositionIndex>& GetPositions() const { return m_positions; }
-
-protected:
-    ErrorCode Commit(const CString& text, bool cancel, bool move, UINT key) override;
-
-private:
-    GTableView* m_view = nullptr; // null while nothing is edited
-    std::vector<GZview_PositionIndex> m_positions;
 };

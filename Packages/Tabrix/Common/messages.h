@@ -5,9 +5,9 @@
 
 // How the program speaks to the user: failures of commands, start-up and windows, in the words of the current language.
 
-// What a command ends with. 0 and 2 show nothing: all went well, or the user knows already. Else the message that came
-// with the failure, or the one for its code, and the answer is 2. For a code without a message the user can see the
-// log, and the answer is 0; with offerLog the text says that the command failed.
+// What a command ends with. 0 and ERROR_CANCELLED show nothing: all went well, or the user knows already. Else the
+// message that came with the failure, or the one for its code, and the answer is ERROR_CANCELLED. For a code without a
+// message the user can see the log, and the answer is 0; with offerLog the text says that the command failed.
 ErrorCode ShowErrorCode(ErrorCode code, bool offerLog = false);
 // The same of a file, which the message names. It is over then: nothing is left for the log.
 void ShowFileError(const std::string& path, ErrorCode code);
@@ -25,7 +25,8 @@ void ReportErrorOnce(const CWnd& window, ErrorCode code);
 // The program's error log in the log viewer.
 ErrorCode ShowLog();
 
-// A warning with the code in its title; nothing for 0 and 2. The answer is 2. In place of a code:
+// A warning with the code in its title; nothing for 0 and ERROR_CANCELLED. The answer is ERROR_CANCELLED. In place of a
+// code:
 inline constexpr ErrorCode PLAIN_WARNING = 1, PLAIN_INFORMATION = 32767;
 ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code);
 ErrorCode ShowMessageById(uint32_t id, ErrorCode code);

@@ -10,7 +10,6 @@
 // Changing the cells of a dimension window: by the editor over the current one, the Delete key and the clipboard.
 
 static constexpr int32_t MOST_TEXT = 254;
-static constexpr ErrorCode NOT_OF_THE_TYPE = 5665;
 
 static ErrorCode Refuse()
 {
@@ -120,7 +119,7 @@ ErrorCode GDimview::StoreText(GZview_ListedField field, GZview_PositionIndex pos
     if (isCode) GLOG_TRY(GFocal_CheckName(text, stored, GFOCAL_MOST_NAME));
     const ErrorCode code = model.SetItemFieldTextAt(GetDimension(), GZview_NthField(int32_t{field}), position, stored);
     if (code == ERROR_CODE_TAKEN) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_ITEM_CODE_TAKEN, code, stored));
-    if (code == NOT_OF_THE_TYPE)
+    if (code == ERROR_NOT_A_NUMBER)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NOT_OF_THE_FIELD_TYPE, code, stored.Left(MOST_TEXT),
                                                 Items().GetListedField(field).GetName()));
     GLOG_TRY(code);

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Packages/Tabrix/Grid/grid_geometry.h"
+#include "Packages/Tabrix/Common/fonts.h"
+#include "Packages/Zview/zview.h"
 
 // Where things are in a dimension window: the numbers of the positions at the left, the names of the fields at the top,
 // and a cell for each field of each item. A line of one pixel lies left of each column and above each row.
@@ -34,7 +35,7 @@ struct GDimensionGeometry
     const Column* FindDivider(CPoint point) const;
 
     CRect client;
-    int32_t rowHeight = GGridGeometry::GetRowHeight();
+    int32_t rowHeight = TableFonts::GetRowHeight();
     int32_t headerHeight = rowHeight + 1;
     int32_t numberWidth;
     GZview_PositionIndex first;

@@ -116,6 +116,20 @@ int32_t GDimview::GetDimension() const
     return -1;
 }
 
+CString GDimview::GetWindowName() const
+{
+    CString name;
+    const bool isNamed =
+        GetModel() && GetDimension() >= 0 && GetModel()->GetDimensionName(GetDimension(), name) == 0 && !name.IsEmpty();
+    return isNamed ? name : GTabrixView::GetWindowName();
+}
+
+// Whoever moves the current cell paints the little that changes with it.
+ErrorCode GDimview::FollowTable(GTableChange change)
+{
+    return change == GTableChange::CurrentCell ? 0 : GTabrixView::FollowTable(change);
+}
+
 // Commands work on the current dimension.
 ErrorCode GDimview::MakeDimensionCurrent()
 {

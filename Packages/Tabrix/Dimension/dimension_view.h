@@ -38,6 +38,8 @@ public:
     ~GDimview() override;
 
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Dimension; }
+    CString GetWindowName() const override; // that of its dimension
+    ErrorCode FollowTable(GTableChange change) override;
     // The one that names this as its window: numbers move when dimensions come and go. -1: none, and the window closes.
     int32_t GetDimension() const;
     GDimensionGeometry GetGeometry() const; // while it has a dimension

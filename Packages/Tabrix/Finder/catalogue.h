@@ -25,12 +25,12 @@ struct CatalogueEntry
     bool operator==(const CatalogueEntry&) const = default;
 };
 
-// Told how many of all files are done; answers 2 to end the work.
+// Told how many of all files are done; answers ERROR_CANCELLED to end the work.
 using FileProgress = FunctionRef<ErrorCode(size_t done, size_t all)>;
 
 // In the byte order of their names. Only those files are opened that the catalogue does not know as they are now; it is
-// written again if there were any, and where that is impossible nobody is told. After a cancel, 2 with the entries that
-// are known so far.
+// written again if there were any, and where that is impossible nobody is told. After a cancel, ERROR_CANCELLED with
+// the entries that are known so far.
 ErrorCode LoadCatalogue(const std::string& folder, GLang_ID language, FileProgress progress,
                         std::vector<CatalogueEntry>& entries);
 

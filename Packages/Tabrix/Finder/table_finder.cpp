@@ -73,7 +73,7 @@ public:
         place = GFildlg_ReadPath(place.empty() ? "~" : place, {});
     }
 
-    // Its entries are then those of the folder. 2 when the user has been told why they are not.
+    // Its entries are then those of the folder. ERROR_CANCELLED when the user has been told why they are not.
     ErrorCode Read(const std::string& folder)
     {
         bool isFolder = false;

@@ -27,5 +27,6 @@ struct SearchOptions
 ErrorCode SearchTable(const std::string& path, const SearchOptions& options, GLang_ID language, bool& found);
 // The table with the codes of a field, if it has one.
 ErrorCode SearchField(const GBlddef_SourceField& field, const SearchOptions& options, GLang_ID language, bool& found);
-// Its own keywords and notes, and all its fields. For a file that is no extract the user is told, and the answer is 2.
+// Its own keywords and notes, and all its fields. For a file that is no extract the user is told, and the answer is
+// ERROR_CANCELLED.
 ErrorCode SearchExtract(const std::string& path, const SearchOptions& options, GLang_ID language, bool& found);

@@ -52,8 +52,8 @@ FieldDrop GetFieldDropAction(GZview_View& model, const CString& name, const GGri
         return isSecondSeries && dimensions[static_cast<size_t>(slot)] != series
                    ? FieldDrop{}
                    : FieldDrop{GDrgobj_Cursor::FieldDrop, slot};
-    const bool canAdd = model.HasNoData(noData) == 0 && noData && !isSecondSeries &&
-                        model.GetDimensionCount() < GBLDDEF_MOST_DIMENSIONS;
+    const bool canAdd =
+        model.HasNoData(noData) == 0 && noData && !isSecondSeries && model.GetDimensionCount() < GFOCAL_MOST_DIMENSIONS;
     return canAdd ? FieldDrop{GDrgobj_Cursor::FieldAdd, slot} : FieldDrop{};
 }
 

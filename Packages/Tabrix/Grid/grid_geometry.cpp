@@ -2,21 +2,9 @@
 
 #include "Packages/Tabrix/Common/fonts.h"
 
-int32_t GGridGeometry::GetLineHeight()
-{
-    static const int32_t height = [] {
-        CBitmap picture(1, 1);
-        CDC dc(picture);
-        dc.SelectObject(TableFonts::List);
-        const TextMetrics metrics = dc.GetTextMetrics();
-        return metrics.height + metrics.externalLeading;
-    }();
-    return height;
-}
-
 GGridGeometry::GGridGeometry(const GZview_View& model, const CRect& clientRect)
     : client(clientRect),
-      rowHeight(GetRowHeight()),
+      rowHeight(TableFonts::GetRowHeight()),
       columnWidth(std::max(1, model.GetDataColumnWidth())),
       m_layout(model.GetLayout())
 {

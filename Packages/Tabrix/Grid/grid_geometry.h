@@ -45,9 +45,6 @@ class GGridGeometry
 public:
     GGridGeometry(const GZview_View& model, const CRect& client);
 
-    static int32_t GetLineHeight();
-    static int32_t GetRowHeight() { return GetLineHeight() + 3; }
-
     GGridLines GetLines(GZview_Position place) const;
 
     // One label of a header: the position that it names and what it spans along the grid, in pixels of the window. The

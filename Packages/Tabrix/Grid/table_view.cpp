@@ -153,6 +153,12 @@ void GTableView::OnUpdate(CView*, LPARAM, CCmdTarget*)
     Invalidate(false);
 }
 
+// Whoever moves the current cell paints the little that changes with it.
+ErrorCode GTableView::FollowTable(GTableChange change)
+{
+    return change == GTableChange::CurrentCell ? 0 : GTabrixView::FollowTable(change);
+}
+
 void GTableView::OnDraw(CDC& dc)
 {
     if (!m_bAttached) return dc.FillSolidRect(GetClientRect(), RGB(255, 255, 255));

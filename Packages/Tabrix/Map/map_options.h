@@ -6,5 +6,5 @@
 GQvmap_Options ReadMapOptions();
 ErrorCode WriteMapOptions(const GQvmap_Options& options);
 
-// 2 after Cancel; the footnote is then shown or hidden all the same.
+// ERROR_CANCELLED after Cancel; the footnote is then shown or hidden all the same.
 ErrorCode RunMapOptionsDialog(CWnd& mapWindow, GQvmap_Options& options);

@@ -145,7 +145,7 @@ void CMapView::OnInitialUpdate()
     RequestAutoTile(); // what it cannot do is in the log
 }
 
-// 2 when the window stays without a map, and the user knows why.
+// ERROR_CANCELLED when the window stays without a map, and the user knows why.
 ErrorCode CMapView::CreateMap()
 {
     std::vector<CString> missing;

@@ -102,8 +102,7 @@ private:
     {
         const std::string_view before = std::exchange(m_protocol, Protocols[std::max(0, List().GetCurSel())]);
         if (before == m_protocol) return;
-        std::string address = Address().GetWindowPath();
-        std::ranges::transform(address, address.begin(), Ascii::ToLower);
+        std::string address = Ascii::Lowered(Address().GetWindowPath());
         Address().SetWindowPath(address.replace(0, address.starts_with(before) ? before.size() : 0, m_protocol));
     }
 

@@ -2,7 +2,7 @@
 
 #include "Platform/Window/html.h"
 
-// The small dialogs of the notes editor. After Cancel they answer 2 and leave the values as they were.
+// The small dialogs of the notes editor. After Cancel they answer ERROR_CANCELLED and leave the values as they were.
 
 // Browsing begins in the folder.
 ErrorCode AskForPicture(CWnd* owner, const std::string& folder, std::string& source);

@@ -10,5 +10,5 @@
 //     "…tzv?exec,section,key,argument"                  starts the program that they have there, after a question
 //     a program, a script, any other kind of address    is refused
 //
-// 2 when nothing was done, and the user knows.
+// ERROR_CANCELLED when nothing was done, and the user knows.
 ErrorCode FollowLink(CHtmlView& page, const std::string& address);

@@ -125,7 +125,7 @@ ErrorCode ShowFieldPage(GTabrixView& view)
 
 // ---- notes of dimensions and items ---------------------------------------------------------------------------------
 
-// 2 also when the note stays as it is.
+// ERROR_CANCELLED also when the note stays as it is.
 static ErrorCode EditNote(GTabrixView& view, GNoteEditorDlg::Subject subject, const CString& caption,
                           const CString& name, const CString& description, CString& note)
 {

@@ -24,7 +24,7 @@ ErrorCode EditFieldSummary(GTabrixView& view);
 CommandRule CanShowFieldPage; // also to edit its texts
 CommandRule CanEditDefinitionSummary;
 
-// ---- The dialogs of these, also for what no window shows. They store what was changed; 2 after Cancel.
+// ---- The dialogs of these, also for what no window shows. They store what was changed; ERROR_CANCELLED after Cancel.
 ErrorCode ShowTableSummary(CWnd* owner, GZview_View& model);
 // An extract's file is written again at once, as with the next.
 ErrorCode ShowDefinitionSummary(CWnd* owner, GBlddef_Definition& definition, GLang_ID language);

@@ -46,7 +46,8 @@ bool GSummaryDlg::HasOtherChanges() const
         BOXES, [&](const auto& box) { return Item(box.second).GetWindowText() != m_texts.at(box.first); });
 }
 
-// Without blanks around them, and without empty ones. 2 when they are too many or too long: the user has been told.
+// Without blanks around them, and without empty ones. ERROR_CANCELLED when they are too many or too long: the user has
+// been told.
 static ErrorCode CheckKeywords(CString& keywords)
 {
     std::vector<CString> words;

@@ -163,10 +163,10 @@ ErrorCode GQview::DropField(const GDrgobj_Object& object, GDrgobj_Cursor& result
 
     const bool replaces = ConstraintAt(region) >= 0;
     const ErrorCode code = PlaceConstraint(region, field->name, codeTable);
-    if (code == FieldIsInGroup || code == TooManyConstraints) {
+    if (code == ERROR_FIELD_HAS_CONSTRAINT || code == ERROR_TOO_MANY_CONSTRAINTS) {
         GLog_ClearErrors();
         result = GDrgobj_Cursor::FieldInfo;
-        return code == FieldIsInGroup
+        return code == ERROR_FIELD_HAS_CONSTRAINT
                    ? RefuseSecondOfField(name)
                    : GLangm_ReportMessage(Shell::Kind::Warning, IDS_QUERY_IS_FULL, GQvwdoc_Document::MOST_CONSTRAINTS);
     }

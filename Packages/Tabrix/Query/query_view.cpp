@@ -80,7 +80,7 @@ ErrorCode GQview::InitQueryScreen()
     if (!definition) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(m_query.Assign(definition->GetQueryDocument()));
     if (const ErrorCode code = m_query->HasQuery() ? 0 : m_query->SetQuery(definition->GetQuery()))
-        return code == TooManyConstraints
+        return code == ERROR_TOO_MANY_CONSTRAINTS
                    ? GLangm_ReportMessage(Shell::Kind::Warning, IDS_QUERY_TOO_LARGE, GQvwdoc_Document::MOST_CONSTRAINTS)
                    : GLOG_FAIL(code);
 

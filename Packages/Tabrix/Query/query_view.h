@@ -31,8 +31,6 @@ protected:
     void OnDraw(CDC& dc) override;
 
 private:
-    static constexpr ErrorCode FieldIsInGroup = 7231, TooManyConstraints = 7243; // refusals of the query
-
     ErrorCode InitQueryScreen();
     GBlddef_Definition& Definition() const;
     int GetConstraintCount() const;
@@ -95,5 +93,5 @@ private:
 ErrorCode OpenQueryWindow(GTabrixView& from);
 
 // query_records.cpp: for a field of a file of records that has no code table. One that needs it gets it, if the user
-// agrees (else 2); a numeric one leaves the path empty.
+// agrees (else ERROR_CANCELLED); a numeric one leaves the path empty.
 ErrorCode ProvideCodeTable(GBlddef_Definition& definition, const GBlddef_SourceField& field, std::string& path);

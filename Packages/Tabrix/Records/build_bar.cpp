@@ -1,7 +1,9 @@
 #include "Packages/Tabrix/Records/build_bar.h"
 
 #include "Packages/Fnutil/fnutil.h"
+#include "Packages/Tabrix/Common/fonts.h"
 #include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Grid/table_view.h"
 #include "Packages/Tabrix/Shell/file_opening.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
 #include "Resources/resource.h"
@@ -72,7 +74,7 @@ void RefreshBuildBar()
 
 int GBuildBar::GetRowHeight()
 {
-    return 7 * GGridGeometry::GetLineHeight() / 4;
+    return 7 * TableFonts::GetLineHeight() / 4;
 }
 
 CRect GBuildBar::GetRowRect(int32_t row) const

@@ -3,6 +3,7 @@
 #include "Packages/Blddef/view.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Tabrix/Common/progress.h"
+#include "Packages/Tabrix/Grid/table_view.h"
 #include "Packages/Tabrix/Shell/file_opening.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
 #include "Packages/Zutil/zutil.h"

@@ -4,8 +4,8 @@
 #include "Packages/Tabrix/Table/base_view.h"
 #include "Packages/Zqvt/zqvt.h"
 
-// Saving what a window shows, in the types of files that the exporters write. Whatever asks the user answers 2 when
-// the user has cancelled. A table that is open in the program is never replaced.
+// Saving what a window shows, in the types of files that the exporters write. Whatever asks the user answers
+// ERROR_CANCELLED when the user has cancelled. A table that is open in the program is never replaced.
 
 enum class SaveReason
 {

@@ -10,6 +10,7 @@
 #include "Packages/Tabrix/Common/messages.h"
 #include "Packages/Tabrix/Dimension/dimension_view.h"
 #include "Packages/Tabrix/Finder/table_finder.h"
+#include "Packages/Tabrix/Grid/table_view.h"
 #include "Packages/Tabrix/Map/map_view.h"
 #include "Packages/Tabrix/Notes/summary_view.h"
 #include "Packages/Tabrix/Query/query_view.h"
@@ -422,13 +423,4 @@ protected:
 void GTabrixApp::OnAbout()
 {
     GAboutDialog(GetMainWnd()).DoModal();
-}
-
-ErrorCode RunWithProgress(FunctionRef<ErrorCode()> work)
-{
-    GStatus_Bar& progress = GTabrixApp::Get()->GetProgress();
-    GLOG_TRY(progress.Begin(true));
-    const ErrorCode code = GLog_Guard(work);
-    const ErrorCode ended = progress.End();
-    return code != 0 ? code : ended;
 }

@@ -88,6 +88,3 @@ private:
     GPrnopt_Control m_printControl;
     std::map<GTabrixView_Kind, CMultiDocTemplate*> m_templates;
 };
-
-// The work, with the application's progress in sight meanwhile.
-ErrorCode RunWithProgress(FunctionRef<ErrorCode()> work);

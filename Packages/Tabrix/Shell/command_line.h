@@ -17,8 +17,8 @@ struct CommandLineRecord
     GLang_ID language = GLANG_NEUTRAL; // /L:
 };
 
-// A field is an option when it begins with "/" and its third character is ":"; anything else names a file. Answers 2
-// when an option was refused and the user has been told, ERROR_TOO_MANY_VALUES for more than 16 fields.
+// A field is an option when it begins with "/" and its third character is ":"; anything else names a file. Answers
+// ERROR_CANCELLED when an option was refused and the user has been told, ERROR_TOO_MANY_VALUES for more than 16 fields.
 ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord& record);
 // Opens each; one that is missing or cannot be opened is reported, and the next follows.
 ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files);

@@ -14,8 +14,8 @@ inline constexpr GFnutil_FileType OPENED_TYPES[] = {GFnutil_Table, GFnutil_DataT
 // ERROR_WRONG_TYPE when the file is of another type.
 ErrorCode FindOpenedType(const std::string& path, GFnutil_FileType& type);
 
-// The grid window of a new document, or that of a table that is open already, which comes to the front. 2 when the user
-// has been told why there is none.
+// The grid window of a new document, or that of a table that is open already, which comes to the front. ERROR_CANCELLED
+// when the user has been told why there is none.
 ErrorCode OpenFileIntoWindow(const std::string& path, GTabrixView*& view);
 // The same without looking whether the table is open.
 ErrorCode OpenTableDocument(const std::string& path, GTabrixView*& view);

@@ -3,9 +3,9 @@
 #include "Packages/Drgobj/drgobj.h"
 #include "Packages/Help/help.h"
 #include "Packages/Tabrix/Common/fonts.h"
-#include "Packages/Tabrix/Grid/table_view.h"
 #include "Packages/Tabrix/Records/build_bar.h"
 #include "Packages/Tabrix/Shell/main_toolbar.h"
+#include "Packages/Tabrix/Table/base_view.h"
 #include "Packages/Tabrix/Table/document.h"
 #include "Packages/Tabrix/Tools/user_tools.h"
 

@@ -5,5 +5,5 @@
 class GMainFrame;
 
 // Lets the user choose colours, habits and the program's language. After OK they are stored, and every window shows
-// them. 2 after Cancel.
+// them. ERROR_CANCELLED after Cancel.
 ErrorCode EditPreferences(GMainFrame& frame);

@@ -168,8 +168,8 @@ static bool HasOwnDimensions(const GZview_View& model)
 }
 bool CanAddDimension(const GZview_View& model, int32_t)
 {
-    constexpr int32_t Most = 10;
-    return HasOwnDimensions(model) && model.GetTableType() == GFOCAL_TABLE && model.GetDimensionCount() < Most;
+    return HasOwnDimensions(model) && model.GetTableType() == GFOCAL_TABLE &&
+           model.GetDimensionCount() < GFOCAL_MOST_DIMENSIONS;
 }
 bool CanRedefineDimension(const GZview_View& model, int32_t dimension)
 {

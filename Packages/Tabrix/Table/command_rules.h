@@ -17,9 +17,9 @@ CommandRule HasHiddenItems;
 CommandRule HasPosition; // a shown item is current
 CommandRule HasSelection;
 CommandRule HasTimeSeries;
-CommandRule HasProfiles; // the settings name a file for the dimension, and it is there
-CommandRule IsGroup;     // the current item, as the next
-CommandRule IsGroupMember;
+CommandRule HasProfiles;   // the settings name a file for the dimension, and it is there
+CommandRule IsGroup;       // the current item
+CommandRule IsGroupMember; // the current item
 CommandRule CanOpenGroup;
 CommandRule CanCloseGroup;
 CommandRule CanDeleteGroup;

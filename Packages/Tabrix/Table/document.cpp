@@ -6,7 +6,7 @@
 #include "Packages/Ldqvu/ldqvu.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/Common/messages.h"
-#include "Packages/Tabrix/Dimension/dimension_view.h"
+#include "Packages/Tabrix/Grid/table_view.h"
 #include "Packages/Tabrix/Shell/application.h"
 #include "Packages/Tabrix/Shell/file_opening.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
@@ -181,18 +181,6 @@ ErrorCode GTabrixDoc::UpdateTitle()
     return 0;
 }
 
-static CString NameWindow(const GTabrixView& window)
-{
-    CString name;
-    if (const auto* const list = dynamic_cast<const GDimview*>(&window))
-        if (window.GetModel() && list->GetDimension() >= 0 &&
-            window.GetModel()->GetDimensionName(list->GetDimension(), name) == 0 && !name.IsEmpty())
-            return name;
-    name = LoadResourceText(GTabrixApp::Get()->GetTemplate(window.GetKind()).GetResourceId());
-    name = name.Mid(name.Find('\n') + 1); // its second line
-    return name.Left(name.Find('\n'));
-}
-
 void GTabrixDoc::SetTitle(const CString& title)
 {
     if (title != GetTitle()) CDocument::SetTitle(title);
@@ -204,7 +192,7 @@ void GTabrixDoc::SetTitle(const CString& title)
             frame->SetWindowText(title);
             continue;
         }
-        CString name = names.emplace_back(NameWindow(static_cast<const GTabrixView&>(*view)));
+        CString name = names.emplace_back(static_cast<const GTabrixView*>(view)->GetWindowName());
         if (const auto count = std::ranges::count(names, name); count > 1)
             name += CString::Formatted(" %d", static_cast<int>(count));
         frame->SetWindowText(name + " \x96 " + title);

@@ -8,6 +8,13 @@
 #include "Platform/Base/process.h"
 #include "Resources/resource.h"
 
+enum PCellInformation_Failure : ErrorCode
+{
+    PCellInformation_TooManyDimensions = 7910,
+    PCellInformation_ExtensionWithoutRun = 7941,
+    PCellInformation_ExtensionWithoutProgram = 7950
+};
+
 namespace {
 
 struct CellInformation
@@ -67,7 +74,8 @@ private:
 
     ErrorCode DoInitDialog(bool& focusSet) override
     {
-        if (m_items.size() > Rows) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CELL_TOO_MANY_DIMENSIONS, 7910));
+        if (m_items.size() > Rows)
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CELL_TOO_MANY_DIMENSIONS, PCellInformation_TooManyDimensions));
         for (UINT row = 0; row < Rows; ++row) {
             Show({IDC_CELL_DIMENSION + row, IDC_CELL_ITEM + row}, row < m_items.size());
             if (row >= m_items.size()) continue;
@@ -125,7 +133,7 @@ ErrorCode Load(const std::string& path, SharedLibrary& library)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_EXTENSION_NOT_LOADED, ERROR_FAILED, Path::Shown(path)));
     }
     if (library.Find<decltype(Run)>("Run")) return 0;
-    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_EXTENSION_WITHOUT_RUN, 7941));
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_EXTENSION_WITHOUT_RUN, PCellInformation_ExtensionWithoutRun));
 }
 
 ErrorCode RunExtension(const std::string& path, const CString& userData, const CellInformation& cell)
@@ -144,7 +152,9 @@ ErrorCode RunExtension(const std::string& path, const CString& userData, const C
                                                   item.code.ToUtf8().c_str(), item.label.ToUtf8().c_str()));
     const ErrorCode code = Call<decltype(Run)>(library, "Run");
     if (code != 1 || !library.Find<decltype(SetUserData)>("SetUserData")) return code;
-    if (userData.IsEmpty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_EXTENSION_WITHOUT_PROGRAM, 7950));
+    if (userData.IsEmpty())
+        return GLOG_FAIL(
+            GLangm_SetErrorMessage(IDS_EXTENSION_WITHOUT_PROGRAM, PCellInformation_ExtensionWithoutProgram));
     return GLOG_FAIL(GLangm_SetErrorMessage(IDS_EXTENSION_NOT_RUN, code, Path::Shown(userData)));
 }
 

@@ -23,7 +23,7 @@ struct ChosenFile
     int32_t type = GFnutil_AllFiles;
 };
 
-// One of these types that is not open in the program; else the user is told, and the answer is 2.
+// One of these types that is not open in the program; else the user is told, and the answer is ERROR_CANCELLED.
 ErrorCode ChooseFile(uint32_t title, std::initializer_list<int32_t> types, ChosenFile& file)
 {
     GFildlg_OpenDialog dialog;
@@ -80,15 +80,14 @@ ErrorCode ValidateAndShow(const ChosenFile& file, const std::string& report)
 ErrorCode Convert(GFocal_Handle table)
 {
     constexpr int32_t EarlierFormat = 52;
-    constexpr ErrorCode TooLarge = 5682;
     const ErrorCode code = (CWaitCursor(), GFocal_ConvertFormat(table, EarlierFormat));
     if (code == 0) return 0;
     GLog_SetMessage({});
-    return GLangm_ReportMessage(Shell::Kind::Warning,
-                                code == TooLarge ? IDS_TOO_LARGE_TO_CONVERT : IDS_TABLE_NOT_CONVERTED);
+    return GLangm_ReportMessage(Shell::Kind::Warning, code == ERROR_TOO_LARGE_FOR_OLD_FORMAT ? IDS_TOO_LARGE_TO_CONVERT
+                                                                                             : IDS_TABLE_NOT_CONVERTED);
 }
 
-// Its window would write the old list of fields back. 2 when the user has been told so.
+// Its window would write the old list of fields back. ERROR_CANCELLED when the user has been told so.
 ErrorCode RefuseOpenExtract(const std::string& path)
 {
     if (FindDocumentsOfExtract(path).empty()) return 0;

@@ -2,5 +2,5 @@
 
 #include "Packages/Tabrix/Tools/user_tools.h"
 
-// The dialog of Customise. 2 after Cancel; the tools are as they were then.
+// The dialog of Customise. ERROR_CANCELLED after Cancel; the tools are as they were then.
 ErrorCode EditTools(CWnd* owner, UserTools& tools);

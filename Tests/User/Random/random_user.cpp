@@ -508,7 +508,7 @@ private:
         CString line = m_lastBox = text;
         line.Replace('\n', ' ');
         Tell("box: ", line.ToUtf8());
-        for (const uint32_t id : {IDS_ASK_SHOW_LOG, IDS_ASK_SHOW_LOG_OF_COMMAND, IDS_COMMAND_FAILED_4005}) {
+        for (const uint32_t id : {IDS_ASK_SHOW_LOG, IDS_ASK_SHOW_LOG_OF_COMMAND, IDS_COMMAND_FAILED}) {
             if (text != LoadResourceText(id)) continue;
             std::string log;
             GLog_ReportEvents("random");
