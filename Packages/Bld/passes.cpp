@@ -1,6 +1,7 @@
 #include "Packages/Bld/passes.h"
 
 #include "Packages/Langm/langm.h"
+#include "Packages/Log/silence.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -17,7 +18,9 @@ ErrorCode PBld_OpenInput(const GBlddef_Definition& definition, GLib_Reader& read
 {
     const GBlddef_Input& input = definition.input;
     GLOG_TRY(reader.SelectDriver(input.driver));
-    if (const ErrorCode code = reader.Open(input.path, input.termination, input.recordLength))
+    const ErrorCode code = reader.Open(input.path, input.termination, input.recordLength);
+    if (code == ERROR_FILE_ENDS_EARLY) return GLOG_FAIL(code);
+    if (code != 0)
         return GLog_LogErrorText(CString::Formatted("E%d: Unable to open %s", code, Path::Shown(input.path)));
     for (const GBlddef_SourceField& field : definition.GetSourceFields())
         GLOG_TRY(GBlddef_CheckFieldFits(field, reader.GetDataLength()));
@@ -114,6 +117,7 @@ void GBld_PassContext::Claim(Worker& worker, std::unique_lock<std::mutex>& queue
     queue.unlock();
     {
         const std::shared_lock finding(m_learning);
+        const GLog_Silence silence; // an earlier record may fail first; else this one does again in its turn
         if (GLog_Guard([&] { return TakeApart(worker, block); }) != 0) block.records.count = 0;
     }
     queue.lock();

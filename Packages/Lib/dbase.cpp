@@ -1,4 +1,7 @@
+#include "Packages/Langm/langm.h"
 #include "Packages/Lib/lib_p.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 
@@ -8,7 +11,7 @@
 namespace {
 
 constexpr uint64_t FirstRead = 64;
-constexpr size_t VersionAt = 0, HeaderLengthAt = 8, RecordLengthAt = 10;
+constexpr size_t VersionAt = 0, RecordCountAt = 4, HeaderLengthAt = 8, RecordLengthAt = 10;
 constexpr uint8_t WithoutMemo = 0x03, WithMemo = 0x83;
 
 constexpr size_t DescriptorsAt = 32, DescriptorSize = 32;
@@ -60,10 +63,13 @@ public:
             return GLOG_FAIL(ERROR_NOT_A_DBASE_FILE);
         geometry.offset = Word(m_header, HeaderLengthAt);
         geometry.recordLength = geometry.dataLength = Word(m_header, RecordLengthAt);
+        const uint64_t promised = Word(m_header, RecordCountAt) + (uint64_t{Word(m_header, RecordCountAt + 2)} << 16);
         GLOG_TRY(ReadBytes(0, geometry.offset, m_header));
         if (geometry.recordLength == 0) return GLOG_FAIL(5793);
         geometry.recordCount = (std::max(size, geometry.offset) - geometry.offset) / geometry.recordLength;
-        return 0;
+        if (geometry.recordCount >= promised) return 0;
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LIB_CUT_SHORT, ERROR_FILE_ENDS_EARLY, Path::Shown(file.Path()),
+                                                geometry.recordCount, promised));
     }
 
     ErrorCode GetFields(bool includeMemo, std::vector<GBlddef_SourceField>& fields) const override

@@ -34,7 +34,7 @@ public:
 
     // The length counts with GBlddef_Termination::Length alone; else the first line sets it. Texts: ERROR_NO_RECORD_END
     // without a line end in the first 32 KB, 5797 for length 0. dBase: ERROR_NOT_A_DBASE_FILE for another kind of file,
-    // 5793 for length 0.
+    // 5793 for length 0, ERROR_FILE_ENDS_EARLY for fewer records than its header tells.
     ErrorCode Open(const std::string& path, GBlddef_Termination termination, uint32_t recordLength);
     // Selects the driver too.
     ErrorCode Open(const GBlddef_Input& input);

@@ -1,5 +1,6 @@
 #include "Packages/Log/log.h"
 
+#include "Packages/Log/silence.h"
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
 #include "Platform/Base/process.h"
@@ -37,6 +38,8 @@ namespace {
 constexpr size_t MOST_NAME = 260;
 constexpr uint32_t USERS_LANGUAGE = 0x400;
 
+thread_local int g_silences = 0;
+
 // One failure as it was reported. Its texts are made when somebody wants to read them.
 struct Entry
 {
@@ -55,10 +58,10 @@ struct Log
     std::string path; // empty: the system log
     uint32_t language = USERS_LANGUAGE;
 
-    // False when the log is not open or full.
+    // False when the log is not open or full, or the thread keeps silent.
     bool Add(ErrorCode code, const GLog_Place& place) noexcept
     {
-        if (!isOpen || count == entries.size()) return false;
+        if (!isOpen || count == entries.size() || g_silences > 0) return false;
         entries[count++] = {place, std::time(nullptr), code};
         return true;
     }
@@ -228,6 +231,7 @@ ErrorCode GLog_LogErrorText(const CString& text, const GLog_Place& place) noexce
 
 ErrorCode GLog_SetMessage(const CString& text)
 {
+    if (g_silences > 0) return 0;
     return WithLog([&](Log& log) {
         log.message.Empty();
         log.message = CString(text).TrimLeft(' ').TrimRight(' ');
@@ -241,6 +245,16 @@ ErrorCode GLog_GetMessage(CString& text)
         text = log.message;
         return 0;
     });
+}
+
+GLog_Silence::GLog_Silence()
+{
+    ++g_silences;
+}
+
+GLog_Silence::~GLog_Silence()
+{
+    --g_silences;
 }
 
 ErrorCode GLog_ClearErrors()

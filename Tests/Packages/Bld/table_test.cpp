@@ -309,6 +309,7 @@ TEST_F(TableBuild, ThreadsGiveTheSumsOfAPlainLoopAndItsFirstBadRecord)
     UseRecords(records);
     EXPECT_EQ(Build(), ERROR_INVALID_CODE);
     EXPECT_NE(Message().find("Record 9001 of"), std::string::npos) << Message();
+    EXPECT_EQ(Message().find("11500"), std::string::npos) << "a fault that a thread met ahead: " << Message();
 }
 
 TEST_F(TableBuild, FailuresLeaveTheTableTheInputAndTheOldLog)
