@@ -27,11 +27,16 @@ private:
     {
         GLOG_TRY(WriteComment());
         m_text += "\r\nDATA LIST FILE=" + Quoted(Path::Shown(dataPath), '\'') + " /";
+        const size_t labels = m_text.Bytes().size();
         WriteColumns();
         m_text += "\r\nVARIABLE LABELS";
         GLOG_TRY(WriteVariableLabels());
         m_text += "\r\nVALUE LABELS";
-        return WriteValueLabels();
+        GLOG_TRY(WriteValueLabels());
+        // The labels hold every code of the data too. Unless told, a program may take them for UTF-8 and cut them.
+        if (std::ranges::any_of(m_text.Bytes().substr(labels), [](unsigned char c) { return c > 0x7F; }))
+            m_text = "SET LOCALE='windows-1252'.\r\n" + m_text;
+        return 0;
     }
 
     CString ValueOf(const CString& text, size_t width) const override

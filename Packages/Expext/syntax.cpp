@@ -1,18 +1,33 @@
 #include "Packages/Expext/syntax.h"
 
 #include "Packages/Const/summary.h"
+#include "Packages/Langm/langm.h"
 #include "Packages/Srcfld/srcfld.h"
 #include "Platform/Base/file.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
 
 ErrorCode PExpext_SyntaxWriter::Export(const std::string& syntaxPath, const std::string& dataPath)
 {
     ReplacingFile file;
+    std::string named;
+    GLOG_TRY(NameDataFile(dataPath, named));
     GLOG_TRY(m_data.Measure());
-    GLOG_TRY(Compose(dataPath));
+    GLOG_TRY(Compose(named));
     GLOG_TRY(PExpext_FileError(file.Open(syntaxPath), syntaxPath));
     GLOG_TRY(PExpext_FileError(file.Out().Write(m_text), syntaxPath));
     GLOG_TRY(m_data.Write(dataPath, {.missing = m_words.missing, .prefix = ""}));
     return PExpext_FileError(file.Commit(), syntaxPath);
+}
+
+// A program is written in code page 1252. Where that lacks a letter of the folder, it finds its data when it is run
+// there.
+ErrorCode PExpext_SyntaxWriter::NameDataFile(const std::string& path, std::string& named)
+{
+    const auto fits = [](std::string_view name) { return OneLine(Path::Shown(name)).ToUtf8() == name; };
+    named = fits(path) ? path : Path::Name(path);
+    return fits(named) ? 0
+                       : GLOG_FAIL(GLangm_SetErrorMessage(IDS_NAME_NOT_FOR_SYNTAX, ERROR_FAILED, Path::Shown(named)));
 }
 
 CString PExpext_SyntaxWriter::OneLine(const CString& text)

@@ -46,5 +46,7 @@ protected:
     CString m_text;
 
 private:
+    static ErrorCode NameDataFile(const std::string& path, std::string& named);
+
     const Words m_words;
 };

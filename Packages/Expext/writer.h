@@ -19,7 +19,7 @@ struct PExpext_Column
 {
     int32_t field = 0;
     bool coded = false;
-    size_t width = 0;
+    size_t width = 1;                          // also without any value: no program reads a column of none
     int32_t decimals = 0;                      // the most that a number has
     std::vector<std::optional<CString>> texts; // what is written for each item, by its slot
 };

@@ -72,7 +72,8 @@ TEST_F(RecordExport, SpssReadsNoTextOfTheExtractAsACommand)
     Within(NewGroup(), "Pay", "<1");
     Must(GExpext_WriteSpss(folder / "a.sps", folder / "it's.txt", Records(), reporter));
     const std::string syntax = Read("a.sps");
-    EXPECT_TRUE(syntax.starts_with("* A */ poll.  ERASE x\n   Records of /data/")) << syntax;
+    EXPECT_TRUE(syntax.starts_with("SET LOCALE='windows-1252'.\n* A */ poll.  ERASE x\n   Records of /data/"))
+        << syntax;
     EXPECT_EQ(syntax.substr(syntax.find("\n      \n")), R"(
       
 *     [Pay]
@@ -93,6 +94,20 @@ VALUE LABELS
    "Orléans-la-Sourc" """A"" & B." /.
 )");
     EXPECT_EQ(Read("it's.txt"), "               70.12345\nOrléans-la-Sourc       \n               7    -10\n");
+}
+
+TEST_F(RecordExport, SyntaxNamesWhatAProgramCanRead)
+{
+    NumberField("Void", {NAN, NAN, NAN});
+    const auto write = [&](const std::string& data) {
+        return GExpext_WriteSpss(folder / "a.sps", folder / data, Records({2, 1}), reporter);
+    };
+    EXPECT_EQ(write("Łódź.txt"), ERROR_FAILED);
+    EXPECT_FALSE(FileExists(folder / "a.sps"));
+    std::filesystem::create_directory(folder / "Łódź");
+    Must(write("Łódź/été.txt"));
+    EXPECT_TRUE(Read("a.sps").starts_with("* A"));
+    EXPECT_NE(Read("a.sps").find("FILE='été.txt' /\n   V1 1-1\n   V2 2-8."), std::string::npos) << Read("a.sps");
 }
 
 TEST_F(RecordExport, NorDoesSas)
