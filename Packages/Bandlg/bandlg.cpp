@@ -24,24 +24,13 @@ CString BandLine(const GLabelledBand& band)
                               band.GetHighEnd() == GBandEnd::Closed ? "]" : ")");
 }
 
-// The sum as people would work it out: three steps of 0.1 are 0.3, where the machine gets a trifle more.
-double BoundAfter(double start, int steps, double width)
-{
-    constexpr int SureDigits = 14;
-    const double bound = start + steps * width;
-    if (steps == 0 || !std::isfinite(bound)) return bound;
-    const int magnitude = static_cast<int>(std::floor(std::log10(std::max(std::abs(start), steps * width))));
-    const double scale = std::pow(10, SureDigits - magnitude);
-    return magnitude < SureDigits && std::isfinite(scale) ? std::round(bound * scale) / scale : bound;
-}
-
 // Empty where the width is too small for numbers of that size.
 std::vector<GLabelledBand> MakeEqualBands(double start, double width, double maximum)
 {
     std::vector<GLabelledBand> bands;
     for (bool isLast = false; !isLast;) {
         const int steps = static_cast<int>(bands.size());
-        const double low = BoundAfter(start, steps, width), high = BoundAfter(start, steps + 1, width);
+        const double low = GBndtbl_BoundAfter(start, steps, width), high = GBndtbl_BoundAfter(start, steps + 1, width);
         if (!(low < high)) return {};
         isLast = high >= maximum;
         bands.emplace_back().Set(GBandEnd::Closed, low, isLast ? GBandEnd::Closed : GBandEnd::Open, high);
@@ -238,7 +227,7 @@ private:
         }
         GLOG_TRY(ReadNumber(IDC_BANDS_WIDTH, width));
         if (!(width > 0) || !(m_maximum > start)) return Refuse(IDC_BANDS_WIDTH);
-        if (BoundAfter(start, MostBands, width) < m_maximum)
+        if (GBndtbl_BoundAfter(start, MostBands, width) < m_maximum)
             return GLangm_ReportMessage(Shell::Kind::Warning, IDS_TOO_MANY_BANDS, MostBands);
         const std::vector<GLabelledBand> bands = MakeEqualBands(start, width, m_maximum);
         if (bands.empty()) return Refuse(IDC_BANDS_WIDTH);

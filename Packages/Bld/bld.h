@@ -82,6 +82,7 @@ struct GBld_DerivedInput
     CString name;
     std::string path; // of its data table
     bool numeric = false;
+    CString shownName = {}; // in the user's language; it serves too, unless it is the name of another field
 };
 using GBld_DerivedFieldList = std::vector<GBld_DerivedInput>;
 

@@ -82,8 +82,10 @@ private:
 
     ErrorCode FindName(const CString& name, int32_t& input, GParse_Type& type) const
     {
-        const auto found = std::ranges::find_if(
+        const auto isIt = [&](const CString& other) { return Cp1252::CompareFolded(other, name) == 0; };
+        auto found = std::ranges::find_if(
             m_inputs, [&](const GBld_DerivedInput& candidate) { return candidate.name.CompareNoCase(name) == 0; });
+        if (found == m_inputs.end()) found = std::ranges::find_if(m_inputs, isIt, &GBld_DerivedInput::shownName);
         if (found == m_inputs.end()) return GLOG_FAIL(ERROR_UNKNOWN_NAME_IN_FORMULA);
         input = static_cast<int32_t>(found - m_inputs.begin());
         type = found->numeric ? GParse_Type::Number : GParse_Type::Text;
@@ -174,6 +176,17 @@ GBld_DerivedValues Describe(const std::vector<double>& results)
     return values;
 }
 
+// 100 / 250 + 1.7 is 2.1, where the machine gets a trifle less: it must not count in the band below.
+void SettleOnBounds(const GBndtbl_BandTable& bands, const GBld_DerivedValues& values, std::vector<double>& results)
+{
+    const double trifle = 1e-14 * std::max(std::abs(values.smallest), std::abs(values.largest));
+    for (double& result : results) {
+        if (std::isnan(result) || result == std::trunc(result)) continue;
+        if (const auto* const entry = bands.FindValue(result + trifle))
+            result = std::max(result, entry->band.GetBegin().bound);
+    }
+}
+
 class GBld_DerivedField : public GBld_RebandField
 {
 public:
@@ -244,7 +257,9 @@ ErrorCode GBld_MakeDerived(GStatus_Reporter& reporter, const GBld_DerivedFieldLi
         GBndtbl_BandTable bands;
         GLOG_TRY(phases.StartPhase(computing));
         GLOG_TRY(formula.Compute(reporter, results));
-        GLOG_TRY(makeBands(Describe(results), bands));
+        const GBld_DerivedValues values = Describe(results);
+        GLOG_TRY(makeBands(values, bands));
+        SettleOnBounds(bands, values, results);
 
         GBld_DerivedField derived(formula.GetTables(), bands, spec.formula, results);
         GLOG_TRY(phases.StartPhase(writing));

@@ -1,5 +1,6 @@
 #include "Packages/Bndtbl/bndtbl.h"
 
+#include <charconv>
 #include <cmath>
 
 namespace {
@@ -99,38 +100,55 @@ ErrorCode GContiguousBandTable::FindPlace(uint32_t id, size_t& place) const
 
 namespace {
 
+constexpr int SureDigits = 14;
+constexpr double Trifle = 1e-12; // of a quotient: what the machine may be off by
+
 // The smallest round number from `least` on: 1.5, 2, 2.5, 5, 7.5 or 10 times a power of ten.
 double RoundWidth(double least)
 {
     const double magnitude = least <= 1 ? std::log10(least) - 1 : std::log10(least < 2 ? least : least - 1);
     const double unit = std::pow(10, std::trunc(magnitude));
     for (const double factor : {1.5, 2.0, 2.5, 5.0, 7.5})
-        if (factor * unit >= least) return factor * unit;
+        if (factor * unit >= least * (1 - Trifle)) return factor * unit;
     return 10 * unit;
 }
 
 } // namespace
 
+double GBndtbl_BoundAfter(double start, double steps, double width)
+{
+    double bound = start + steps * width;
+    const double largest = std::max(std::abs(start), std::abs(steps * width));
+    if (steps == 0 || !(largest > 0 && largest < std::pow(10, SureDigits))) return bound;
+    const int decimals = SureDigits - static_cast<int>(std::floor(std::log10(largest)));
+    char digits[400]; // the smallest number has 324 decimals
+    std::from_chars(digits, std::to_chars(digits, std::end(digits), bound, std::chars_format::fixed, decimals).ptr,
+                    bound);
+    return bound;
+}
+
 ErrorCode GBndtbl_BandTable::MakeEqualBands(bool fractions, uint32_t recordCount, double low, double high)
 {
     double width = 0;
-    double start = low;
+    double first = 0; // so many widths lie below the first band
     uint32_t count = 1;
     if (low != high) {
         // About two bands for each threefold of the records.
         const double wanted = recordCount <= 1 ? 1 : std::trunc(2 * std::log(recordCount) / std::log(3));
         const double least = (high - low) / wanted;
         if (!(least > 0) || !std::isfinite(least)) return GLOG_FAIL(ERROR_FAILED);
-        width = RoundWidth(least);
+        width = RoundWidth(fractions ? std::max(least, std::abs(low) * Trifle) : least);
         if (!fractions) width = std::max(width, 1.0);
-        start = std::floor(low / width) * width;
-        count = static_cast<uint32_t>((high - low) / width) + 1;
+        first = std::round(low / width);
+        if (GBndtbl_BoundAfter(0, first, width) > low) --first;
+        count = static_cast<uint32_t>((high - low) / width * (1 + Trifle)) + 1;
     }
+    const auto bound = [&](uint32_t i) { return low == high ? low : GBndtbl_BoundAfter(0, first + i, width); };
     return GLog_Guard([&]() -> ErrorCode {
         for (uint32_t i = 0; i < count; ++i) {
             GLabelledBand band;
-            GLOG_TRY(band.SetLow(GBandEnd::Closed, start + i * width));
-            if (i + 1 < count) GLOG_TRY(band.SetHigh(GBandEnd::Open, start + (i + 1) * width));
+            GLOG_TRY(band.SetLow(GBandEnd::Closed, bound(i)));
+            if (i + 1 < count) GLOG_TRY(band.SetHigh(GBandEnd::Open, bound(i + 1)));
             band.SetLabel(std::to_string(i));
             uint32_t id = 0;
             GLOG_TRY(Add(band, id));

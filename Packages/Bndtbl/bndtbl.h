@@ -23,6 +23,10 @@ private:
     ErrorCode FindPlace(uint32_t id, size_t& place) const;
 };
 
+// So many widths from the start, as people would work it out: three steps of 0.1 are 0.3, where the machine gets a
+// trifle more.
+double GBndtbl_BoundAfter(double start, double steps, double width);
+
 // The bands of a numeric field.
 class GBndtbl_BandTable : public GContiguousBandTable
 {

@@ -76,7 +76,7 @@ private:
                                 !Formula().GetWindowText().Trim().IsEmpty());
     }
 
-    // Formulas know a field by its own name, whatever it is shown as.
+    // A field's own name means no other field, in any language.
     void InsertField()
     {
         const int line = Fields().GetCurSel();
