@@ -2,6 +2,7 @@
 
 #include "Packages/Bld/commit.h"
 #include "Packages/Bld/datatable.h"
+#include "Packages/Bld/slots.h"
 #include "Packages/Bld/statistics.h"
 #include "Packages/Env/env.h"
 #include "Packages/Errmsg/errmsg.h"
@@ -51,7 +52,7 @@ class ExtractBuild
 {
 public:
     ExtractBuild(GStatus_Reporter& reporter, GBlddef_Definition& definition)
-        : m_reporter(reporter), m_definition(definition), m_table(definition.GetTable())
+        : m_reporter(reporter), m_definition(definition), m_table(definition.GetTable()), m_slots(definition)
     {
     }
 
@@ -62,6 +63,7 @@ public:
         GLOG_TRY(m_reporter.Report(GStatus_MessageKind::Working, 0));
         GLOG_TRY(SelectRecords());
         GLOG_TRY(OpenInputs());
+        GLOG_TRY(m_slots.Confirm());
         GLOG_TRY(ReadRecords());
         GLOG_TRY(m_reporter.Report(GStatus_MessageKind::CalculatingBuildGroups, 100));
         GLOG_TRY(ComputeGroups());
@@ -129,6 +131,7 @@ private:
             GLOG_TRY(m_variables.AddFieldStatistics(m_definition, member, variable));
             GLOG_TRY(FindMemberItem(series, member, item));
             if (item < 0) continue;
+            GLOG_TRY(m_slots.CompareMember(number, member, item));
             m_itemVariables[item] = variable;
             dimension.items.push_back(item);
         }
@@ -145,10 +148,7 @@ private:
             GLOG_TRY(GBlddef_ParsePeriod(m_table, member.label, series.dateFormat, day));
             return GBlddef_PlacePeriod(m_table, m_series, day, false, item);
         }
-        bool found = false;
-        GLOG_TRY(GFocal_FindItemByCode(m_table, m_series, member.label, item, found));
-        if (!found) item = -1;
-        return 0;
+        return GBlddef_FindMemberItem(series, member, m_table, m_series, item);
     }
 
     ErrorCode SelectRecords()
@@ -187,7 +187,8 @@ private:
             GLOG_TRY(input->codeColumn.emplace(input->table, selection).Rewind());
             m_dimensions[number].input = input;
             GLOG_TRY(MatchPeriods(number, m_dimensions[number]));
-            if (m_dimensions[number].periods.empty()) GLOG_TRY(RefuseMovedItems(number, input->table));
+            if (m_dimensions[number].periods.empty())
+                GLOG_TRY(m_slots.CompareField(number, input->table, *input->codeColumn));
         }
         for (const int32_t field : m_variables.GetFields()) {
             if (field == GBld_CellVariables::Constant) continue;
@@ -218,22 +219,6 @@ private:
             GLOG_TRY(items.GetCalendar()->GetPeriodOfDay(day, day));
             if (items.GetPeriods().contains(day)) dimension.periods[slot] = items.GetPeriods().at(day);
             return 0;
-        });
-    }
-
-    // Other items are counted by their slots. A table that is kept from build to build may have had its items sorted
-    // meanwhile: a code that stands in another slot shows that. One that is not found was only changed.
-    ErrorCode RefuseMovedItems(int32_t number, GFocal_Handle data) const
-    {
-        return GFocal_ForEachItem(data, 0, [&](int32_t slot, bool&) -> ErrorCode {
-            CString code;
-            int32_t item = 0;
-            bool found = false;
-            GLOG_TRY(GFocal_GetItemCode(data, 0, GLANG_ENGLISH, slot, code));
-            GLOG_TRY(GFocal_FindItemByCode(m_table, number, code, item, found));
-            if (!found || item == slot) return 0;
-            return GLOG_FAIL(
-                GLangm_SetErrorMessage(IDS_ITEMS_HAVE_MOVED, ERROR_FAILED, m_definition.GetDimension(number).field));
         });
     }
 
@@ -421,6 +406,7 @@ private:
     GStatus_Reporter& m_reporter;
     GBlddef_Definition& m_definition;
     GFocal_Handle m_table;
+    PBld_SlotCheck m_slots;
     std::vector<Dimension> m_dimensions;
     int32_t m_series = -1;                           // the dimension
     int32_t m_weight = GBld_CellVariables::Constant; // the field

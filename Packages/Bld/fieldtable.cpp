@@ -96,9 +96,8 @@ ErrorCode GBld_BuildFieldTable(GStatus_Reporter& reporter, GBlddef_Definition& d
         GLOG_TRY(GFnutil_GetFileType(path, type));
         if (type != GFnutil_DataTable) return GLOG_FAIL(ERROR_FAILED);
 
-        std::string beside;
+        const std::string beside = MakeSiblingPath(Path::Full(path));
         PBld_NewTable table;
-        GLOG_TRY(GFnutil_MakeTempFileName(beside, type, std::string(Path::Folder(Path::Full(path)))));
         GLOG_TRY(table.Create(beside, path, GFOCAL_CURRENT_FORMAT));
         GLOG_TRY(GBld_PrepareFieldDimension(table, *field));
         GLOG_TRY(CollectValues(reporter, definition, *field, table));

@@ -198,7 +198,7 @@ ErrorCode GBlddef_Definition::Add(std::deque<Field>& list, GBlddef_FieldKind kin
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_NAME_TAKEN, ERROR_FIELD_NAME_TAKEN, field.name));
     list.push_back(std::move(field));
     m_fields.places[key] = {kind, static_cast<int32_t>(list.size()) - 1};
-    SetStructureChanged();
+    if (!IsKeptByExtract(kind)) SetStructureChanged();
     return 0;
 }
 
@@ -295,6 +295,7 @@ ErrorCode GBlddef_Definition::RemoveField(GBlddef_FieldPlace place)
         return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     }
     IndexFields();
+    if (!IsKeptByExtract(place.kind)) SetStructureChanged();
     return 0;
 }
 
@@ -306,12 +307,14 @@ void GBlddef_Definition::ClearFields()
 
 void GBlddef_Definition::ClearGroupings()
 {
+    if (!m_fields.groupings.empty()) SetStructureChanged();
     m_fields.groupings.clear();
     IndexFields();
 }
 
 void GBlddef_Definition::ClearUserFields()
 {
+    if (!m_fields.users.empty()) SetStructureChanged();
     m_fields.users.clear();
     IndexFields();
 }
@@ -319,7 +322,6 @@ void GBlddef_Definition::ClearUserFields()
 // After fields were removed.
 void GBlddef_Definition::IndexFields()
 {
-    const size_t before = m_fields.places.size();
     m_fields.places.clear();
     const auto index = [&](const auto& list, GBlddef_FieldKind kind) {
         int32_t next = 0;
@@ -330,5 +332,4 @@ void GBlddef_Definition::IndexFields()
     index(m_fields.users, GBlddef_FieldKind::User);
     index(m_fields.groupings, GBlddef_FieldKind::Grouping);
     index(m_fields.recodes, GBlddef_FieldKind::Recode);
-    if (m_fields.places.size() != before) SetStructureChanged();
 }

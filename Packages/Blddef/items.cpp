@@ -29,15 +29,38 @@ ErrorCode AddMembers(const GBlddef_Grouping& grouping, GFocal_Handle table, int3
             GLOG_TRY(GBlddef_ParsePeriod(table, member.label, grouping.dateFormat, day));
             GLOG_TRY(GBlddef_PlacePeriod(table, dimension, day, true, item));
         } else {
-            bool exists = false;
-            GLOG_TRY(GFocal_CheckItemCode(table, dimension, member.label, exists));
-            if (!exists) GLOG_TRY(GFocalu_AddItem(table, dimension, member.label, item));
+            GLOG_TRY(GBlddef_FindMemberItem(grouping, member, table, dimension, item));
+            if (item < 0) GLOG_TRY(GFocalu_AddItem(table, dimension, member.label, member.item));
         }
     }
     return 0;
 }
 
 } // namespace
+
+ErrorCode GBlddef_FindMemberItem(const GBlddef_Grouping& grouping, const GBlddef_Member& member, GFocal_Handle table,
+                                 int32_t dimension, int32_t& item)
+{
+    bool found = false;
+    GLOG_TRY(GFocal_FindItemByCode(table, dimension, member.label, item, found));
+    if (found) {
+        member.item = item;
+        return 0;
+    }
+    item = -1;
+    int32_t slots = 0, kind = GFOCAL_NO_GROUP;
+    GLOG_TRY(GFocal_GetAllocatedItemCount(table, dimension, slots));
+    if (member.item >= 0 && member.item < slots) GLOG_TRY(GFocal_IsItemPresent(table, dimension, member.item, found));
+    if (found) GLOG_TRY(GFocal_GetItemKind(table, dimension, member.item, kind));
+    if (!found || kind != GFOCAL_NO_GROUP) return 0;
+    for (const GBlddef_Member& other : grouping.members) {
+        int32_t slot = -1;
+        GLOG_TRY(GFocal_FindItemByCode(table, dimension, other.label, slot, found));
+        if (found && slot == member.item) return 0;
+    }
+    item = member.item;
+    return 0;
+}
 
 ErrorCode GBlddef_MapGroupingToDimension(const GBlddef_Grouping& grouping, GFocal_Handle table, int32_t dimension)
 {

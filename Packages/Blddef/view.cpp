@@ -147,11 +147,11 @@ ErrorCode GBlddef_AddGroupingItems(GZview_View& view, int32_t dimension, const C
     }
     for (const GBlddef_Member& member : grouping.members) {
         if (GBlddef_ContainsParameter(member.label)) continue;
-        bool exists = false;
-        int32_t item = 0;
-        GLOG_TRY(GFocal_CheckItemCode(view.GetTable(), dimension, member.label, exists));
-        if (exists) continue;
+        int32_t item = -1;
+        GLOG_TRY(GBlddef_FindMemberItem(grouping, member, view.GetTable(), dimension, item));
+        if (item >= 0) continue;
         GLOG_TRY(view.AddItem(dimension, member.label, item));
+        GLOG_TRY(GBlddef_FindMemberItem(grouping, member, view.GetTable(), dimension, item)); // notes its slot
         if (view.GetCurrentDimension() < 0) GLOG_TRY(view.SetCurrentDimension(dimension));
     }
     return 0;

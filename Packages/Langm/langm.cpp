@@ -313,7 +313,8 @@ ErrorCode GLangm_AskQuestionV(GLangm_Values values, Shell::Buttons buttons, Shel
     CString format;
     GLOG_TRY(FindBoxText(id, format));
     const Shell::Answer given = Shell::Get().Ask(FormatText(format, values), buttons);
-    const bool hasCancel = buttons != Shell::Buttons::YesNo && buttons != Shell::Buttons::YesToAll;
+    const bool hasCancel = buttons != Shell::Buttons::YesNo && buttons != Shell::Buttons::YesNoDefaultNo &&
+                           buttons != Shell::Buttons::YesToAll;
     if (given == Shell::Answer::Cancel && !hasCancel) return ERROR_CANCELLED;
     answer = given;
     return 0;

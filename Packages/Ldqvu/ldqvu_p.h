@@ -77,7 +77,9 @@ ErrorCode PLdqvu_ReadFile(PLdqvu_Job& job, GBlddef_Definition& definition, bool 
 // `first` stays 0 when the job names none.
 ErrorCode PLdqvu_ReadLanguages(PLdqvu_Job& job, GFocal_Handle table, GLang_ID& first);
 ErrorCode PLdqvu_ReadStructure(PLdqvu_Job& job, GBlddef_Definition& definition, GLang_ID first);
-ErrorCode PLdqvu_ReadNotes(PLdqvu_Job& job, GFocal_Handle table, GLang_ID first);
+// Each in a language of the table, which does not get them yet.
+using PLdqvu_Notes = std::map<GLang_ID, CString>;
+ErrorCode PLdqvu_ReadNotes(PLdqvu_Job& job, GFocal_Handle table, GLang_ID first, PLdqvu_Notes& notes);
 
 // ---- Sections that have both directions in one file ----
 

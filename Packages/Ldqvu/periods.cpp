@@ -43,13 +43,15 @@ struct TimeSeries
     }
 };
 
-ErrorCode AddPeriods(GFocal_Handle table, TimeSeries& series, CString firstLabel, CString lastLabel)
+// Those of a run that the series lacks.
+ErrorCode ListPeriods(GFocal_Handle table, TimeSeries& series, CString firstLabel, CString lastLabel,
+                      std::vector<int32_t>& days)
 {
-    int32_t day = 0, last = 0, item = 0;
+    int32_t day = 0, last = 0;
     GLOG_TRY(GBlddef_ParsePeriod(table, firstLabel.Trim(), GJDATE_ANY_FORMAT, day));
     GLOG_TRY(GBlddef_ParsePeriod(table, lastLabel.Trim(), GJDATE_ANY_FORMAT, last));
     while (day <= last) {
-        if (series.firstDays.insert(day).second) GLOG_TRY(GFocal_AddTimePeriod(table, series.dimension, day, item));
+        if (series.firstDays.insert(day).second) days.push_back(day);
         GLOG_TRY(series.StepToNextPeriod(day));
     }
     return 0;
@@ -63,24 +65,26 @@ ErrorCode PLdqvu_ReadPeriods(PLdqvu_Job& job, GBlddef_Definition& definition)
     const GFocal_Handle table = definition.GetTable();
     TimeSeries series;
     CString dates;
+    std::vector<int32_t> days, items;
     GLOG_TRY(job.Get("Rules", "Dates", dates));
     if (dates.IsEmpty()) {
         GLOG_TRY(job.Get("Rules", "StartDate", output.startDate));
         GLOG_TRY(job.Get("Rules", "EndDate", output.endDate));
         if (output.startDate.IsEmpty() || output.endDate.IsEmpty()) return 0;
-        GLOG_TRY(series.Read(table));
-        return AddPeriods(table, series, output.startDate, output.endDate);
     }
-    std::vector<CString> runs;
     GLOG_TRY(series.Read(table));
-    GUtil_SplitToList(dates, ',', runs);
+    std::vector<CString> runs;
+    if (dates.IsEmpty())
+        GLOG_TRY(ListPeriods(table, series, output.startDate, output.endDate, days));
+    else
+        GUtil_SplitToList(dates, ',', runs);
     for (const CString& run : runs) {
         std::string_view last = run;
         const std::string_view first = GUtil_NextToken(last, '-');
         if (first.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_EMPTY_DATE, PLdqvu_EmptyDate, dates));
-        GLOG_TRY(AddPeriods(table, series, first, last.empty() ? first : last));
+        GLOG_TRY(ListPeriods(table, series, first, last.empty() ? first : last, days));
     }
-    return 0;
+    return days.empty() ? 0 : GFocal_AddTimePeriods(table, series.dimension, days, items);
 }
 
 ErrorCode PLdqvu_WritePeriods(GLinef_Writer& out, GFocal_Handle table)

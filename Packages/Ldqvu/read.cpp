@@ -131,7 +131,7 @@ ErrorCode MatchDimensionsByName(GBlddef_Definition& definition)
 }
 
 // The series of an extract. Each member is a source field, or a name, a field and what is made of that field.
-ErrorCode ReadUnits(PLdqvu_Job& job, GBlddef_Definition& definition)
+ErrorCode ReadUnits(PLdqvu_Job& job, GBlddef_Definition& definition, bool created)
 {
     CString name;
     uint32_t count = 0;
@@ -154,7 +154,8 @@ ErrorCode ReadUnits(PLdqvu_Job& job, GBlddef_Definition& definition)
             GLOG_TRY(GMethod_GetCodeFromName(items[2], GLANG_ENGLISH, field.method));
             GLOG_TRY(definition.AddUserField(field));
         }
-        GLOG_TRY(definition.AddGroupingMember(name, {items[0], items[0]}));
+        const int32_t slot = created ? -1 : static_cast<int32_t>(index); // the members got their items in this order
+        GLOG_TRY(definition.AddGroupingMember(name, {.label = items[0], .field = items[0], .item = slot}));
     }
     return 0;
 }
@@ -192,15 +193,6 @@ ErrorCode RefuseField(const PLdqvu_Job& job, const CString& name)
     return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_FIELD, PLdqvu_UnknownField, name, job.Shown()));
 }
 
-ErrorCode Feed(GBlddef_Definition& definition, int32_t dimension, const CString& field)
-{
-    GBlddef_FieldPlace place;
-    GLOG_TRY(definition.LookupField(field, place));
-    GLOG_TRY(definition.SetDimension(dimension, field));
-    if (place.kind != GBlddef_FieldKind::Grouping) return 0;
-    return GBlddef_MapGroupingToDimension(definition.GetGroupings()[place.index], definition.GetTable(), dimension);
-}
-
 ErrorCode ReadDimensionRules(PLdqvu_Job& job, GBlddef_Definition& definition)
 {
     int32_t count = 0;
@@ -215,24 +207,42 @@ ErrorCode ReadDimensionRules(PLdqvu_Job& job, GBlddef_Definition& definition)
                 return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_MATCH_FIELD, code, items[1]));
             definition.SetMatchField(dimension, items[1]);
         }
-        if (Feed(definition, dimension, items[0]) != 0) return RefuseField(job, items[0]);
+        if (definition.SetDimension(dimension, items[0]) != 0) return RefuseField(job, items[0]);
     }
     return 0;
 }
 
+// Without the key that of the extract holds.
 ErrorCode ReadWeight(PLdqvu_Job& job, GBlddef_Definition& definition)
 {
     CString name;
     GBlddef_FieldPlace place;
-    GLOG_TRY(job.Get("Rules", "Weight", name));
+    GLOG_TRY(job.Get("Rules", "Weight", name, definition.GetWeightName()));
+    definition.ClearWeightField();
     if (name.IsEmpty()) return 0;
     if (!definition.FindField(name, place)) return RefuseField(job, name);
     return place.kind == GBlddef_FieldKind::Source ? definition.SetWeightField(place.index) : GLOG_FAIL(ERROR_FAILED);
 }
 
+ErrorCode AddItemsOfSeries(const PLdqvu_Job& job, const GBlddef_Definition& definition)
+{
+    int32_t count = 0;
+    GLOG_TRY(GFocal_GetDimensionCount(definition.GetTable(), count));
+    for (int32_t dimension = 0; dimension < count; ++dimension) {
+        GBlddef_FieldPlace place;
+        const CString& name = definition.GetDimension(dimension).field;
+        if (definition.FindField(name, place) && place.kind == GBlddef_FieldKind::Grouping &&
+            GBlddef_MapGroupingToDimension(definition.GetGroupings()[place.index], definition.GetTable(), dimension) !=
+                0)
+            return RefuseField(job, name);
+    }
+    return 0;
+}
+
 } // namespace
 
-// Each step needs what those before it have made.
+// Each step needs what those before it have made. A table that is kept gets its periods, items and notes when all else
+// has been read.
 ErrorCode PLdqvu_ReadFile(PLdqvu_Job& job, GBlddef_Definition& definition, bool created)
 {
     GLang_ID first = GLANG_NEUTRAL;
@@ -241,13 +251,17 @@ ErrorCode PLdqvu_ReadFile(PLdqvu_Job& job, GBlddef_Definition& definition, bool 
     GLOG_TRY(ReadCellInitialization(job, definition));
     GLOG_TRY(ReadFields(definition));
     GLOG_TRY(MatchDimensionsByName(definition));
-    if (definition.IsExtract()) GLOG_TRY(ReadUnits(job, definition));
+    if (definition.IsExtract()) GLOG_TRY(ReadUnits(job, definition, created));
     GLOG_TRY(ReadOutputRules(job, definition.output));
     GLOG_TRY(created ? PLdqvu_ReadStructure(job, definition, first) : CheckKeptTable(definition));
     GLOG_TRY(ReadDimensionRules(job, definition));
     GLOG_TRY(ReadWeight(job, definition));
-    GLOG_TRY(PLdqvu_ReadPeriods(job, definition));
-    GLOG_TRY(PLdqvu_ReadNotes(job, definition.GetTable(), first));
     GLOG_TRY(PLdqvu_ReadRecordConstraint(job, definition));
+    PLdqvu_Notes notes;
+    GLOG_TRY(PLdqvu_ReadNotes(job, definition.GetTable(), first, notes));
+    GLOG_TRY(PLdqvu_ReadPeriods(job, definition));
+    GLOG_TRY(AddItemsOfSeries(job, definition));
+    for (const auto& [language, text] : notes)
+        GLOG_TRY(GFocal_SetFileNotes(definition.GetTable(), language, text));
     return 0;
 }

@@ -108,6 +108,7 @@ private:
             if (place.kind == GBlddef_FieldKind::User) {
                 const GBlddef_UserField& field = m_definition.GetUserFields()[place.index];
                 items = {member.label, field.argument};
+                GLOG_TRY(TakeNameOfItem(grouping, member, items[0]));
                 GLOG_TRY(GMethod_GetName(field.method, GLANG_ENGLISH, items.emplace_back()));
             } else if (place.kind != GBlddef_FieldKind::Source) {
                 return GLOG_FAIL(ERROR_FAILED);
@@ -115,6 +116,24 @@ private:
             m_out.List(PLdqvu_Key("Item", index++), items);
         }
         m_out.EmptyLine();
+        return 0;
+    }
+
+    // A member whose item was renamed has that name from now on, unless a field has it.
+    ErrorCode TakeNameOfItem(const GBlddef_Grouping& series, const GBlddef_Member& member, CString& name) const
+    {
+        for (int32_t dimension = 0; dimension < m_dimensions; ++dimension) {
+            int32_t type = 0, item = -1;
+            CString code;
+            GBlddef_FieldPlace place;
+            GLOG_TRY(GFocal_GetDimensionType(m_table, dimension, type));
+            if (m_definition.GetDimension(dimension).field.CompareNoCase(series.name) == 0 &&
+                type != GFOCAL_TIME_SERIES_DIMENSION)
+                GLOG_TRY(GBlddef_FindMemberItem(series, member, m_table, dimension, item));
+            if (item < 0) continue;
+            GLOG_TRY(GFocal_GetItemCode(m_table, dimension, m_languages.front(), item, code));
+            if (!m_definition.FindField(code, place) && !GBlddef_ContainsParameter(code)) name = code;
+        }
         return 0;
     }
 
@@ -133,7 +152,8 @@ private:
             if (matched > 0) items.push_back(dimension.matchField);
             m_out.List(PLdqvu_Key("Dim", number), items);
         }
-        if (int32_t weight = 0; m_definition.GetWeightField(weight)) m_out.Key("Weight", m_definition.GetWeightName());
+        int32_t weight = 0; // none is written too, or that of the extract would hold
+        m_out.Key("Weight", m_definition.GetWeightField(weight) ? m_definition.GetWeightName() : CString());
         GLOG_TRY(PLdqvu_WritePeriods(m_out, m_table));
         bool keepMissing = false, zeroMissing = false;
         GLOG_TRY(m_definition.GetCellInitialization(keepMissing, zeroMissing));

@@ -132,7 +132,19 @@ private:
         return GFocal_SetDimensionType(m_table, dimension, type, periodicity);
     }
 
-    ErrorCode LoadItems(int32_t dimension, const std::string& path)
+    // The records name the items of their field's own data table, which may have got another name since the job was
+    // saved.
+    ErrorCode UseTableOfField(int32_t dimension, std::string& path)
+    {
+        std::vector<CString> rule;
+        GBlddef_FieldPlace place;
+        GLOG_TRY(m_job.GetList("Rules", PLdqvu_Key("Dim", dimension), rule));
+        if (!rule.empty() && m_definition.FindField(rule[0], place) && place.kind == GBlddef_FieldKind::Source)
+            path = m_definition.GetSourceFields()[place.index].codeFile;
+        return 0;
+    }
+
+    ErrorCode LoadItems(int32_t dimension, std::string path)
     {
         int32_t type = 0;
         bool units = false;
@@ -147,6 +159,7 @@ private:
             GLOG_TRY(GLdcsv_LoadItemAttributes(m_table, dimension, path));
             break;
         case GFnutil_DataTable:
+            if (m_definition.IsExtract()) GLOG_TRY(UseTableOfField(dimension, path));
             GLOG_TRY(CopyItems(dimension, path));
             break;
         case GFnutil_Table:
@@ -252,7 +265,8 @@ bool SeekNotes(GLinef_File& file)
     return false;
 }
 
-ErrorCode ReadNotesText(GLinef_File& file, const CString& value, bool oem, GFocal_Handle table, GLang_ID language)
+ErrorCode ReadNotesText(GLinef_File& file, const CString& value, bool oem, GFocal_Handle table, GLang_ID language,
+                        PLdqvu_Notes& all)
 {
     CString notes;
     std::vector<CString> items;
@@ -264,7 +278,10 @@ ErrorCode ReadNotesText(GLinef_File& file, const CString& value, bool oem, GFoca
     if (language == GLANG_NEUTRAL) language = languages.front();
     if (language != GLANG_NEUTRAL && !items.empty() && !items[0].IsEmpty())
         GLOG_TRY(GLang_GetIdFromCode(items[0], language));
-    return GFocal_SetFileNotes(table, language, oem ? GCtrans_Translate(notes) : notes);
+    int32_t length = 0;
+    GLOG_TRY(GFocal_GetFileNotesLength(table, language, length)); // refuses a language that the table lacks
+    all[language] = oem ? GCtrans_Translate(notes) : notes;
+    return 0;
 }
 
 } // namespace
@@ -288,7 +305,7 @@ ErrorCode PLdqvu_ReadStructure(PLdqvu_Job& job, GBlddef_Definition& definition, 
     return StructureReader(job, definition, first).Read();
 }
 
-ErrorCode PLdqvu_ReadNotes(PLdqvu_Job& job, GFocal_Handle table, GLang_ID first)
+ErrorCode PLdqvu_ReadNotes(PLdqvu_Job& job, GFocal_Handle table, GLang_ID first, PLdqvu_Notes& notes)
 {
     constexpr std::string_view keys[] = {"CharSet", "Notes"};
     if (!SeekNotes(job.file)) return 0;
@@ -297,7 +314,7 @@ ErrorCode PLdqvu_ReadNotes(PLdqvu_Job& job, GFocal_Handle table, GLang_ID first)
         CString value;
         const int key = GLinef_MatchKey(line, keys, value);
         if (key == 0 && PLdqvu_BeginsWith(value, 'A')) oem = false;
-        if (key == 1) GLOG_TRY(ReadNotesText(job.file, value, oem, table, first));
+        if (key == 1) GLOG_TRY(ReadNotesText(job.file, value, oem, table, first, notes));
         if (PLdqvu_FindWord(line, keys) < 0)
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_NOTES_LINE, PLdqvu_BadOutputSetting, line));
     }

@@ -588,6 +588,15 @@ ReplacingFile::~ReplacingFile()
     Drop();
 }
 
+std::string MakeSiblingPath(std::string_view path)
+{
+    RemoveAbandonedSiblings(Path::Folder(path));
+    std::random_device random;
+    for (;;)
+        if (std::string sibling = Path::Join(Path::Folder(path), MakeSiblingName(random())); !FileExists(sibling))
+            return sibling;
+}
+
 SystemError ReplacingFile::Open(std::string_view path)
 {
     Drop();
@@ -597,11 +606,9 @@ SystemError ReplacingFile::Open(std::string_view path)
     const bool exists = GetFileStatus(m_target, old) == 0;
     if (exists && (old.isFolder || old.isReadOnly)) return EACCES;
 
-    RemoveAbandonedSiblings(Path::Folder(m_target));
-    std::random_device random;
     SystemError error = 0;
     do {
-        m_temporary = Path::Join(Path::Folder(m_target), MakeSiblingName(random()));
+        m_temporary = MakeSiblingPath(m_target);
         error = m_file.CreateNew(m_temporary, File::Share::Read, exists);
     } while (error == EEXIST);
     if (error) m_temporary.clear();

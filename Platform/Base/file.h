@@ -111,6 +111,10 @@ private:
     std::string m_temporary;
 };
 
+// For a file that cannot be written through a ReplacingFile: a free, hidden path beside the one whose place it is to
+// take. Should the program end before that, the next save in the folder removes it.
+std::string MakeSiblingPath(std::string_view path);
+
 // What is known about a file or folder without opening it; links are followed.
 struct FileStatus
 {

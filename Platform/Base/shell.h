@@ -19,6 +19,7 @@ public:
     {
         OkCancel,
         YesNo,
+        YesNoDefaultNo, // where Yes may do harm
         YesNoCancel,
         RetryCancel,
         YesToAll // Yes, Yes to all, No, No to all

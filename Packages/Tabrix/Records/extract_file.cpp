@@ -8,12 +8,25 @@
 #include "Packages/Tabrix/Common/progress.h"
 #include "Packages/Tabrix/Notes/summary_commands.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
+#include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
 #include <filesystem>
 
-static ErrorCode WriteExtract(const std::string& path, const GBlddef_Definition& definition)
+// A window's weight is its own: jobs that name none take that of the extract's file.
+static ErrorCode TakeWeightOfFile(GBlddef_Definition& definition)
 {
+    GBlddef_Definition stored;
+    if (GLdqvx_ReadExtract(definition.input.extractPath, stored, false) != 0) return GLog_ClearErrors();
+    definition.ClearWeightField();
+    GBlddef_FieldPlace place;
+    const bool isThere = definition.FindField(stored.GetWeightName(), place) && place.kind == GBlddef_FieldKind::Source;
+    return isThere ? definition.SetWeightField(place.index) : 0;
+}
+
+static ErrorCode WriteExtract(const std::string& path, GBlddef_Definition definition)
+{
+    GLOG_TRY(TakeWeightOfFile(definition));
     const auto warn = [](const CString& name, bool&) {
         return GLangm_MessageBox(Shell::Kind::Warning, IDS_FIELD_NAME_TWICE, name);
     };
@@ -30,7 +43,8 @@ ErrorCode EnsureExtractWritable(GTabrixView& window, GBlddef_Definition& definit
     bool canUpdate = false;
     if (!FileExists(path)) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(GNfile_CanUpdateExisting(path, canUpdate));
-    if (canUpdate) return 0;
+    FileStatus folder; // it takes the new file, and the data tables
+    if (canUpdate && GetFileStatus(Path::Folder(path), folder) == 0 && !folder.isReadOnly) return 0;
 
     Shell::Answer answer = Shell::Answer::Cancel;
     GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_SAVE_EXTRACT_ELSEWHERE));

@@ -7,8 +7,9 @@ class GTabrixView;
 
 // For commands that change the fields or the texts of an extract.
 
-// Before the change. When the extract's file cannot be written the user may save it under another name, which the
-// definition has from then on; ERROR_CANCELLED when the user does not want that. ERROR_FAILED when the file is gone.
+// Before the change. When the extract's file or folder cannot be written the user may save it under another name, which
+// the definition has from then on; ERROR_CANCELLED when the user does not want that. ERROR_FAILED when the file is
+// gone.
 ErrorCode EnsureExtractWritable(GTabrixView& window, GBlddef_Definition& definition);
 // After the change, with its progress in sight. The file is replaced whole or not at all. Other documents on the
 // extract get its fields and texts, or the next change there would write the old ones back.

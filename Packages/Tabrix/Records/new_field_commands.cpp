@@ -1,4 +1,5 @@
 #include "Packages/Bandlg/bandlg.h"
+#include "Packages/Blddef/fieldtexts.h"
 #include "Packages/Blddef/view.h"
 #include "Packages/Derfld/derfld.h"
 #include "Packages/Langm/langm.h"
@@ -21,17 +22,33 @@ ErrorCode GetExtractToChange(GTabrixView& window, GBlddef_Definition*& definitio
     return EnsureExtractWritable(window, *definition);
 }
 
+// For the dialogs, which refuse the names that a definition has. A field named as the series of another window, or as
+// one of its members, could not be added there, and that window would write the extract without it.
+ErrorCode AddNamesOfOtherWindows(GBlddef_Definition& offered)
+{
+    const auto add = [&](const auto& fields) -> ErrorCode {
+        for (const auto& field : fields)
+            if (GBlddef_FieldPlace place; !offered.FindField(field.name, place))
+                GLOG_TRY(offered.AddGrouping(field.name));
+        return 0;
+    };
+    for (GTabrixDoc* const document : FindDocumentsOfExtract(offered.input.extractPath)) {
+        GLOG_TRY(add(GBlddef_Of(*document)->GetGroupings()));
+        GLOG_TRY(add(GBlddef_Of(*document)->GetUserFields()));
+    }
+    return 0;
+}
+
 // Opens the field that is chosen in the build bar or, if the list does not have that, its first.
-ErrorCode PrepareRecodeSource(GTabrixView& window, GSrcfld_FieldList& fields, GBlddef_Definition*& definition)
+ErrorCode PrepareRecodeSource(GTabrixView& window, GSrcfld_FieldList& fields, const GBlddef_Definition& definition)
 {
     GLang_ID language = GLANG_NEUTRAL;
-    GLOG_TRY(GetExtractToChange(window, definition));
     GLOG_TRY(GLangm_GetCurrentLanguage(language));
-    GLOG_TRY(fields.Attach(*definition, window.GetModel()->GetLanguage(), language));
+    GLOG_TRY(fields.Attach(definition, window.GetModel()->GetLanguage(), language));
 
     GBlddef_FieldPlace place;
     bool found = false;
-    if (definition->FindField(window.GetDocument()->m_strSelectedField, place) &&
+    if (definition.FindField(window.GetDocument()->m_strSelectedField, place) &&
         place.kind == GBlddef_FieldKind::Source)
         GLOG_TRY(fields.IsFieldUsable(place.index, found));
     if (CString shown; !found) GLOG_TRY(fields.GetNext(found, place.index, shown));
@@ -53,7 +70,6 @@ ErrorCode WriteField(const GBlddef_Definition& definition, GBld_NewField& field,
 // When the extract cannot be written, nothing is left of the field.
 ErrorCode AddWrittenField(GBlddef_Definition& definition, const GBld_NewField& field, uint32_t dataType)
 {
-    const bool wasModified = definition.IsModified();
     const int32_t index = definition.GetSourceFieldCount();
     const ErrorCode code = GLog_Guard([&] {
         GLOG_TRY(definition.AddSourceFieldFromTable(field.name, field.path, dataType));
@@ -61,16 +77,18 @@ ErrorCode AddWrittenField(GBlddef_Definition& definition, const GBld_NewField& f
     });
     if (code == 0) return 0;
     if (definition.GetSourceFieldCount() > index) definition.RemoveField({GBlddef_FieldKind::Source, index});
-    if (!wasModified) definition.ClearModified();
     (void)RemoveFile(field.path);
     return GLOG_FAIL(code);
 }
 
-ErrorCode ListDerivedInputs(const GBlddef_Definition& definition, GBld_DerivedFieldList& inputs)
+ErrorCode ListDerivedInputs(const GBlddef_Definition& definition, GLang_ID tableLanguage, GLang_ID programLanguage,
+                            GBld_DerivedFieldList& inputs)
 {
     for (const GBlddef_SourceField& field : definition.GetSourceFields()) {
         inputs.push_back({field.name, field.codeFile});
         GLOG_TRY(GDt_IsNumeric(field.dataType, inputs.back().numeric));
+        GLOG_TRY(GBlddef_GetOwnFieldAttribute(definition, field.name, GLNGDAT_NAME, tableLanguage, programLanguage,
+                                              inputs.back().shownName));
     }
     return 0;
 }
@@ -93,12 +111,15 @@ ErrorCode ExplainFormulaError(ErrorCode code)
 
 ErrorCode RecodeField(GTabrixView& window)
 {
-    GSrcfld_AllFieldList fields;
     GBlddef_Definition* definition = nullptr;
+    GLOG_TRY(GetExtractToChange(window, definition));
+    GBlddef_Definition offered(*definition);
+    GLOG_TRY(AddNamesOfOtherWindows(offered));
+    GSrcfld_AllFieldList fields;
     GBld_NewField field;
     GBld_RecodeTable table;
     GFocal_Handle source = GFOCAL_NO_TABLE;
-    GLOG_TRY(PrepareRecodeSource(window, fields, definition));
+    GLOG_TRY(PrepareRecodeSource(window, fields, offered));
     GLOG_TRY(GRecdlg_Run(fields, field.name, table));
     GLOG_TRY(fields.GetOpenFieldTable(source));
     GLOG_TRY(WriteField(*definition, field, [&](GStatus_Reporter& progress, const GBld_NewField& made) {
@@ -110,13 +131,16 @@ ErrorCode RecodeField(GTabrixView& window)
 
 ErrorCode BandField(GTabrixView& window)
 {
-    GBandlg_FieldList fields;
     GBlddef_Definition* definition = nullptr;
+    GLOG_TRY(GetExtractToChange(window, definition));
+    GBlddef_Definition offered(*definition);
+    GLOG_TRY(AddNamesOfOtherWindows(offered));
+    GBandlg_FieldList fields;
     GBld_NewField field;
     GBndtbl_BandTable bands;
     GFocal_Handle source = GFOCAL_NO_TABLE;
-    GLOG_TRY(PrepareRecodeSource(window, fields, definition));
-    GLOG_TRY(GBandlg_Run(*definition, fields, field.name, field.kind, bands));
+    GLOG_TRY(PrepareRecodeSource(window, fields, offered));
+    GLOG_TRY(GBandlg_Run(offered, fields, field.name, field.kind, bands));
     GLOG_TRY(fields.GetOpenFieldTable(source));
     GLOG_TRY(WriteField(*definition, field, [&](GStatus_Reporter& progress, const GBld_NewField& made) {
         return GBld_Reband(progress, source, made, bands);
@@ -132,9 +156,11 @@ ErrorCode DeriveField(GTabrixView& window)
     GBld_DerivedFieldList inputs;
     GLOG_TRY(GetExtractToChange(window, definition));
     GLOG_TRY(GLangm_GetCurrentLanguage(language));
-    GLOG_TRY(ListDerivedInputs(*definition, inputs));
+    GLOG_TRY(ListDerivedInputs(*definition, window.GetModel()->GetLanguage(), language, inputs));
+    GBlddef_Definition offered(*definition);
+    GLOG_TRY(AddNamesOfOtherWindows(offered));
     for (GDerfld_Entry entry;;) {
-        GLOG_TRY(GDerfld_Run(window.GetModel()->GetLanguage(), language, *definition, entry));
+        GLOG_TRY(GDerfld_Run(window.GetModel()->GetLanguage(), language, offered, entry));
         GBld_NewField field{.path = {}, .name = entry.name, .kind = GFocal_ExtractKind::Numeric};
         GLog_SetMessage({});
         const ErrorCode code =

@@ -63,6 +63,21 @@ static std::string FindFile(const std::string& name)
     return folder.IsEmpty() ? name : Path::Join(folder, name);
 }
 
+static bool g_isOpening = false;
+
+bool IsOpeningCommandLine()
+{
+    return g_isOpening;
+}
+
+static ErrorCode OpenNamedFile(const std::string& path, GTabrixView*& view)
+{
+    g_isOpening = true;
+    const ErrorCode code = GLog_Guard([&] { return OpenFileIntoWindow(path, view); });
+    g_isOpening = false;
+    return code;
+}
+
 ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
 {
     GMainFrame* const frame = GMainFrame::Get();
@@ -80,7 +95,7 @@ ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
         }
 
         GTabrixView* view = nullptr;
-        const ErrorCode code = OpenFileIntoWindow(path, view);
+        const ErrorCode code = OpenNamedFile(path, view);
         if (code) {
             GLangm_ShowStringWithText(IDS_CANNOT_OPEN_FILE, Path::Shown(path), code);
             GLog_ClearErrors();

@@ -22,5 +22,7 @@ struct CommandLineRecord
 ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord& record);
 // Opens each; one that is missing or cannot be opened is reported, and the next follows.
 ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files);
+// Meanwhile. A build job that is named there is an order to run it: nobody is asked whether it may change its table.
+bool IsOpeningCommandLine();
 // The names as a running program in another folder understands them.
 std::vector<std::string> MakeNamesAbsolute(std::vector<std::string> files);

@@ -82,7 +82,7 @@ ErrorCode GTabrixDoc::OpenBuildJob(const std::string& path)
     GLOG_TRY(GFnutil_FindFileType(source.Bytes(), type, isKnown));
     if (!isKnown || type != GFnutil_Extract)
         return GLangm_ReportMessage(Shell::Kind::Warning, IDS_BUILD_WITHOUT_EXTRACT);
-    GLOG_TRY(GZutil_LoadBuildJob(*this, Path::Full(path), true, false));
+    GLOG_TRY(GZutil_LoadBuildJob(*this, Path::Full(path), true, !IsOpeningCommandLine()));
     m_nKind = Kind::BuildJob;
     m_hTable = GetTable();
     return 0;

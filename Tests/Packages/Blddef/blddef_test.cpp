@@ -44,7 +44,7 @@ TEST_F(DefinitionTest, FieldsAreFoundByNameWhileOthersComeAndGo)
     const GBlddef_Definition copy(definition);
     definition.ClearModified();
     Must(definition.RemoveField({Kind::Source, 0}));
-    EXPECT_TRUE(definition.IsStructureChanged());
+    EXPECT_FALSE(definition.IsModified()) << "the fields of an extract are in no job";
     EXPECT_TRUE(definition.FindField("aGe", place) && place.index == 0);
     EXPECT_TRUE(definition.GetWeightField(weight) && weight == 1);
     EXPECT_TRUE(copy.GetWeightField(weight) && weight == 2);
@@ -52,6 +52,7 @@ TEST_F(DefinitionTest, FieldsAreFoundByNameWhileOthersComeAndGo)
     EXPECT_EQ(definition.RemoveField({Kind::User, 0}), ERROR_NOT_SUPPORTED);
     Must(definition.RemoveField({Kind::Grouping, 0}));
     EXPECT_FALSE(definition.FindField("Mean", place));
+    EXPECT_TRUE(definition.IsStructureChanged());
 }
 
 TEST_F(DefinitionTest, ValidateTellsTheFirstThingThatIsMissing)

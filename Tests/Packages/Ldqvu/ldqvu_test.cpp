@@ -145,9 +145,12 @@ TEST_F(JobTest, ATableThatIsThereIsReplacedKeptOrRefused)
     using enum Shell::Answer;
     const std::tuple<const char*, bool, Shell::Answer, ErrorCode, bool> cases[] = {
         // rule, refuse and ask, answer: the code, and whether the cell is still there
-        {"Fail", true, Yes, 5968, true},  {"Fail", false, Yes, 0, true},
-        {"Zero", true, Yes, 0, true},     {"Replace", true, Cancel, ERROR_CANCELLED, true},
-        {"Replace", true, No, 0, true},   {"Replace", true, Yes, 0, false},
+        {"Fail", true, Yes, 5968, true},
+        {"Fail", false, Yes, 0, true},
+        {"Zero", true, No, 0, true},
+        {"Replace", true, Cancel, ERROR_CANCELLED, true},
+        {"Replace", true, No, ERROR_CANCELLED, true},
+        {"Replace", true, Yes, 0, false},
         {"Replace", false, No, 0, false},
     };
     for (const auto& [rule, careful, answer, code, kept] : cases) {
@@ -206,6 +209,39 @@ TEST_F(JobTest, ABadJobCostsNoTable)
         ASSERT_EQ(Bytes("out.qvt"), "old") << from;
     }
     FailAtEveryStep("out.qvt", [&] { return Load(FullJob); });
+}
+
+TEST_F(JobTest, ABadJobChangesNoTableThatItKeeps)
+{
+    Must(Load(FullJob));
+    Must(GFocal_PutCell(definition->GetTable(), std::array{0, 0, 0}, 1, 0, GFOCAL_REPLACE));
+    Must(GFocal_FlushCells(definition->GetTable()));
+    Close();
+    const std::string before = Bytes("out.qvt");
+    Put("survey.qvs", Bytes("survey.qvs") + "UNITS=More,PAY\r\n");
+    const CString job =
+        With(With(With(FullJob, "Exists=Replace", "Exists=Update"), "Nov2001", "Oct2001"), "Deux", "Trois");
+    for (const auto& [from, to] : {std::pair("Dim3=DAY", "Dim3=NIGHT"),
+                                   {"Weight=PAY", "Weight=GONE"},
+                                   {"V1=F", "V1=X"},
+                                   {"Aug2002-", "Never-"},
+                                   {"Notes=eng", "Notes=deu"}}) {
+        EXPECT_NE(Load(With(job, from, to)), 0u) << to;
+        Close();
+        ASSERT_TRUE(Bytes("out.qvt") == before) << to;
+    }
+    Must(Load(job));
+    EXPECT_EQ(CodesOf(1), "Persons Pay More ");
+}
+
+TEST_F(JobTest, AKilledJobLeavesNothingInSight)
+{
+    PutLines("job.qvu", FullJob);
+    const std::set<std::string> before = Files();
+    EXPECT_EXIT((FileFault::Arm(2, FileFault::Effect::StopProcess), Load(FullJob)), testing::ExitedWithCode(99), "");
+    EXPECT_GT(Files().size(), before.size());
+    for (const std::string& name : Files())
+        EXPECT_TRUE(before.contains(name) || name.starts_with('.')) << name;
 }
 
 TEST_F(JobTest, DamagedJobsAreReadOrRefused)

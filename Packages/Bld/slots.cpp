@@ -1,0 +1,121 @@
+#include "Packages/Bld/slots.h"
+
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Langm/langm.h"
+#include "Resources/resource.h"
+
+namespace {
+
+struct Item
+{
+    CString code, label;
+    bool isPlain = true; // no group, and not computed
+
+    CString Shown() const { return label.IsEmpty() || label == code ? code : label + " (" + code + ")"; }
+};
+using Items = std::map<int32_t, Item>; // by their slots
+
+// Labels from the field with this number; none from field 0.
+ErrorCode ReadItems(GFocal_Handle table, int32_t dimension, GLang_ID language, int32_t labels, Items& items)
+{
+    return GFocal_ForEachItem(table, dimension, [&](int32_t slot, bool&) -> ErrorCode {
+        Item& item = items[slot];
+        bool isDefined = false;
+        GLOG_TRY(GFocal_GetItemCode(table, dimension, language, slot, item.code));
+        GLOG_TRY(GFocal_HasGroupDefinition(table, dimension, slot, isDefined));
+        item.isPlain = !isDefined;
+        return labels == 0 ? 0 : GFocal_GetItemValueText(table, dimension, labels, slot, item.label);
+    });
+}
+
+// The table's labels are the copy that it got of the field's, whatever it shows by now.
+ErrorCode ReadBoth(GFocal_Handle data, GFocal_Handle table, int32_t dimension, Items& ofField, Items& ofTable)
+{
+    GLang_ID language = GLANG_NEUTRAL, dataLanguage = GLANG_NEUTRAL;
+    int32_t labels = 0, dataLabels = 0;
+    GLOG_TRY(GLangm_GetCurrentLanguage(language));
+    GLOG_TRY(GFocalu_ChooseLanguage(table, language, language));
+    GLOG_TRY(GFocalu_ChooseLanguage(data, language, dataLanguage));
+    GLOG_TRY(GFocal_GetLabelField(data, 0, dataLanguage, dataLabels));
+    if (dataLabels != 0) {
+        CString name;
+        bool hasCopy = false;
+        GLOG_TRY(GFocal_GetFieldName(data, 0, dataLabels, name));
+        GLOG_TRY(GFocal_FieldExists(table, dimension, name, hasCopy));
+        GLOG_TRY(hasCopy ? GFocal_FindField(table, dimension, name, labels)
+                         : GFocal_GetLabelField(table, dimension, language, labels));
+    }
+    GLOG_TRY(ReadItems(data, 0, dataLanguage, dataLabels, ofField));
+    return ReadItems(table, dimension, language, labels, ofTable);
+}
+
+// Null when no record has any of the items.
+ErrorCode FindItemWithRecords(const Items& items, GQeval_Codes& codes, const Item*& found)
+{
+    std::span<const uint32_t> run;
+    do {
+        GLOG_TRY(codes.Next(run));
+        const auto record = std::ranges::find_if(run, [&](int32_t slot) { return items.contains(slot); });
+        if (record != run.end()) found = &items.at(static_cast<int32_t>(*record));
+    } while (!found && !run.empty());
+    return codes.Rewind();
+}
+
+} // namespace
+
+ErrorCode PBld_SlotCheck::CompareField(int32_t dimension, GFocal_Handle data, GQeval_Codes& codes)
+{
+    const GFocal_Handle table = m_definition.GetTable();
+    const CString& field = m_definition.GetDimension(dimension).field;
+    Items ofField, ofTable, homeless;
+    GLOG_TRY(ReadBoth(data, table, dimension, ofField, ofTable));
+    for (const auto& [slot, item] : ofField) {
+        int32_t place = 0;
+        bool found = false;
+        GLOG_TRY(GFocal_FindItemByCode(table, dimension, item.code, place, found));
+        if (found && place != slot) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_ITEMS_HAVE_MOVED, ERROR_FAILED, field));
+
+        const auto there = ofTable.find(slot);
+        if (there == ofTable.end()) {
+            if (!IsTableNew()) homeless[slot] = item; // else it was deleted to leave its records out
+        } else if (!found && !there->second.isPlain) {
+            homeless[slot] = item;
+        } else if (!found || (item.label != there->second.label && !IsTableNew())) {
+            Note(dimension, item.Shown(), there->second.Shown());
+        }
+    }
+    const Item* lost = nullptr;
+    if (!homeless.empty()) GLOG_TRY(FindItemWithRecords(homeless, codes, lost));
+    return lost ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_RECORDS_WITHOUT_ITEM, ERROR_FAILED, field, lost->code)) : 0;
+}
+
+ErrorCode PBld_SlotCheck::CompareMember(int32_t dimension, const GBlddef_Member& member, int32_t item)
+{
+    const GFocal_Handle table = m_definition.GetTable();
+    int32_t type = 0, place = 0;
+    bool found = false;
+    GLOG_TRY(GFocal_GetDimensionType(table, dimension, type));
+    if (IsTableNew() || type == GFOCAL_TIME_SERIES_DIMENSION) return 0;
+    GLOG_TRY(GFocal_FindItemByCode(table, dimension, member.label, place, found));
+    if (found) return 0;
+    CString code;
+    GLang_ID language = GLANG_NEUTRAL;
+    GLOG_TRY(GFocalu_GetFirstLanguage(table, language));
+    GLOG_TRY(GFocal_GetItemCode(table, dimension, language, item, code));
+    Note(dimension, member.label, code);
+    return 0;
+}
+
+void PBld_SlotCheck::Note(int32_t dimension, const CString& ofField, const CString& ofTable)
+{
+    if (!m_first) m_first = {m_definition.GetDimension(dimension).field, ofField, ofTable};
+}
+
+ErrorCode PBld_SlotCheck::Confirm() const
+{
+    if (!m_first) return 0;
+    Shell::Answer answer = Shell::Answer::No;
+    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::YesNoDefaultNo, answer, IDS_ASK_BUILD_WITH_OTHER_ITEMS, m_first->field,
+                                m_first->ofField, m_first->ofTable));
+    return answer == Shell::Answer::Yes ? 0 : ERROR_CANCELLED;
+}

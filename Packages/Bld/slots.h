@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Packages/Blddef/blddef.h"
+#include "Packages/Qeval/extract.h"
+
+#include <optional>
+
+// The records of an extract are counted by the slots of their items. A table that is kept from build to build may have
+// other items in them by now, and so may the field: this tells whether the two still agree.
+class PBld_SlotCheck
+{
+public:
+    explicit PBld_SlotCheck(const GBlddef_Definition& definition) : m_definition(definition) {}
+
+    // A dimension with the data table of its field, whose codes are rewound afterwards as before. ERROR_FAILED, with a
+    // message, where items have moved or records would be lost.
+    ErrorCode CompareField(int32_t dimension, GFocal_Handle data, GQeval_Codes& codes);
+    ErrorCode CompareMember(int32_t dimension, const GBlddef_Member& member, int32_t item);
+    // An item with another code or label may only have been reworded, which the user alone can tell: ERROR_CANCELLED
+    // unless so.
+    ErrorCode Confirm() const;
+
+private:
+    struct Difference
+    {
+        CString field, ofField, ofTable;
+    };
+
+    // Nobody but the user of its window has had a hand in such a table.
+    bool IsTableNew() const { return m_definition.output.temporary; }
+    void Note(int32_t dimension, const CString& ofField, const CString& ofTable);
+
+    const GBlddef_Definition& m_definition;
+    std::optional<Difference> m_first;
+};
