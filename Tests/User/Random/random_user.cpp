@@ -38,6 +38,7 @@ constexpr UINT ITEM_COMMANDS[] = {ID_DEFINE_GROUP,  ID_DEFINE_GROUP,  ID_DEFINE_
                                   ID_HIDE_SELECTED, ID_SHOW_SELECTED, ID_DELETE_ITEMS, ID_DISTRIBUTION};
 constexpr UINT TABLE_COMMANDS[] = {ID_TIME_SERIES, ID_TIME_SERIES, ID_FISCAL_YEAR,   ID_MISSING_MEMBERS,
                                    ID_RECODE,      ID_RECODE,      ID_DERIVED_FIELD, ID_SHOW_ALL};
+constexpr const char* FIELDS[] = {"Size", "Daylight", "Phase", "Damage"};
 constexpr const char* FORMULAS[] = {"[%s] + [%s]", "[%s] - 2 * [%s]", "[%s] / [%s] * 100", "[%s] * [%s]"};
 const CPoint ROWS{2, 200}, COLUMNS{400, 22}; // where a field is dropped
 constexpr UINT BOX_TEXT = 0xFFFF;
@@ -117,10 +118,7 @@ protected:
         if (view) KeepProfilesHere(*view->GetModel());
         GLog_ClearErrors();
         if (!view || (what < 3 && frames.size() < 8)) {
-            GTabrixView* opened = nullptr;
-            const std::string name = m_saved.empty() || Below(2) ? Pick(SAMPLES) : Pick(m_saved);
-            Tell("open ", name);
-            ShowErrorCode(OpenFileIntoWindow(Path(name), opened));
+            OpenFile(m_saved.empty() || Below(2) ? Pick(SAMPLES) : Pick(m_saved));
         } else if (what < 12) {
             CMDIChildWnd& frame = *Pick(frames);
             Tell("go to ", frame.GetWindowText().ToUtf8());
@@ -141,6 +139,7 @@ protected:
         } else if (what < 26) {
             Run(Pick(WINDOW_COMMANDS));
         } else if (what < 36) {
+            if (Below(2)) OpenFile(Below(2) ? "unemployment.qvt" : "strikes.qvx"); // for periods, or records
             for (int left = 1 + Below(6); left > 0 && !HasFailure(); --left)
                 Work();
         } else if (what < 60) {
@@ -231,6 +230,12 @@ private:
     }
 
     // ---- Commands
+    void OpenFile(const std::string& name)
+    {
+        GTabrixView* opened = nullptr;
+        Tell("open ", name);
+        ShowErrorCode(OpenFileIntoWindow(Path(name), opened));
+    }
     static void ListCommands(const CMenu& menu, std::vector<UINT>& commands)
     {
         for (int at = 0; at < menu.GetItemCount(); ++at) {
@@ -274,7 +279,7 @@ private:
         Drive::Settle();
         m_dialogsLeft = 12;
         const int what = Below(10);
-        if (what < 4) {
+        if (what < 3) {
             SelectItems(grid);
             Run(Pick(ITEM_COMMANDS));
         } else if (what < 6) {
@@ -305,11 +310,21 @@ private:
     {
         const CWndPtr alive = grid.Guard(); // a key in the middle of a drag may close it
         const GTabrixDoc* const document = grid.GetDocument();
-        if (document->GetRowDimensionCount() == 0) DragField(grid, ROWS);
-        if (IsThere(alive) && document->GetColumnDimensionCount() == 0) DragField(grid, COLUMNS);
-        if (IsThere(alive) && Below(2)) DragField(grid, grid.GetClientRect().CenterPoint());
+        grid.GetParentFrame()->ShowWindow(SW_SHOWMAXIMIZED);
+        Drive::Settle();
+        if (document->GetRowDimensionCount() == 0) DragField(grid, FindField(Pick(FIELDS)), ROWS);
+        if (IsThere(alive) && document->GetColumnDimensionCount() == 0)
+            DragField(grid, FindField(Pick(FIELDS)), COLUMNS);
+        if (IsThere(alive) && Below(2)) DragField(grid, FindField("Speed"), grid.GetClientRect().CenterPoint());
         if (IsThere(alive) && Below(2)) SelectItems(grid), Run(ID_DEFINE_GROUP);
         ExpectNewTableRecalculated(ID_BUILD_TABLE, true);
+    }
+    static CPoint FindField(const char* name)
+    {
+        CRect rect;
+        (void)Main().GetBuildBar().GetFieldRect(name, rect); // it may be gone
+        GLog_ClearErrors();
+        return rect.CenterPoint();
     }
     void CopyRecalculated(GTabrixView& grid)
     {
@@ -393,12 +408,12 @@ private:
         CWnd& bar = Main().GetBuildBar();
         if (Below(3) == 0) return Tell("in the build bar"), UseWindow(bar, view);
         const CPoint places[] = {ROWS, COLUMNS, PointIn(view)};
-        DragField(view, Pick(places));
+        const CPoint from{40, Below(330)};
+        DragField(view, from, Pick(places));
     }
-    void DragField(CWnd& view, CPoint to)
+    void DragField(CWnd& view, CPoint from, CPoint to)
     {
         CWnd& bar = Main().GetBuildBar();
-        const CPoint from{40, Below(330)};
         Tell("drag the field at ", from.y, " to ", to.x, ",", to.y);
         Drag(bar, from, bar.ScreenToClient(view.ClientToScreen(to)));
     }
@@ -485,6 +500,9 @@ private:
             click(Pick(SHOWN));
             click(Below(2) ? IDC_ANNUAL : IDC_QUARTERLY);
             click(IDC_TAKE_SUM + Below(IDC_TAKE_LAST - IDC_TAKE_SUM + 1));
+        } else if (auto* const methods = dynamic_cast<CListBox*>(dialog.GetDlgItem(IDC_METHODS));
+                   methods && methods->GetCount() > 0) {
+            Drive::ChooseItem(dialog, IDC_METHODS, methods->GetText(Below(methods->GetCount())));
         } else if (dialog.GetDlgItem(IDC_FISCAL_MONTH_1) && dialog.GetDlgItem(IDC_FISCAL_MONTH_12)) {
             click(IDC_FISCAL_MONTH_1 + Below(12));
         } else {
