@@ -181,6 +181,16 @@ TEST_F(DimensionWindow, EachDimensionHasOneWindowWhichFollowsTheGridAndGoesWithI
     EXPECT_EQ(Texts(CODE, 22), "old");
 }
 
+TEST_F(DimensionWindow, TheCurrentItemStaysInSightWhenTheWindowShrinks)
+{
+    CopySample("income.qvt", Path(""));
+    Open("income.qvt");
+    Press("Ctrl+End");
+    Choose(ID_DIMENSION_WINDOW);
+    Shrink();
+    EXPECT_EQ(Items().ListWindow.nFirst + List().GetGeometry().GetWholeRows(), Items().GetPositionCount());
+}
+
 TEST_F(DimensionWindow, KeysMoveTheCurrentCellAndTheScrollBarDoesNot)
 {
     OpenList(AGE);

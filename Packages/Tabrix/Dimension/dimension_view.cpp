@@ -278,11 +278,16 @@ bool GDimview::OnMouseWheel(UINT, int delta, CPoint)
     return true;
 }
 
-// A window that grows shows the items before, rather than empty rows.
+// A window that grows shows the items before, rather than empty rows. One that shrinks, as a new one does when it gets
+// its frame, keeps the current item in sight.
 void GDimview::OnSize(UINT, int, int)
 {
     Default();
     if (!HasItsDimension()) return;
     const int32_t first = Items().ListWindow.nFirst, rows = GetGeometry().GetWholeRows();
-    ScrollTo(rows > GetPageRows() ? std::min(first, Items().GetPositionCount() - rows) : first);
+    const int32_t current = Items().nCurrentPosition;
+    if (rows > GetPageRows())
+        ScrollTo(std::min(first, Items().GetPositionCount() - rows));
+    else
+        ScrollTo(rows > 0 && current < first + GetPageRows() ? std::max(first, current - rows + 1) : first);
 }
