@@ -1,3 +1,4 @@
+#include "Packages/Prefs/prefs.h"
 #include "Tests/User/records.h"
 
 // What goes wrong only where one window or command meets another. Most of it was found by Random/random_user.cpp.
@@ -43,6 +44,26 @@ TEST_F(WindowsTogether, TheLastGridLeavesNothingBehindWhenItTakesAnotherWindowAl
         EXPECT_FALSE(Bar().IsWindowVisible());
         EXPECT_TRUE(Drive::IsSame(Drive::Picture(Main().GetToolBar()), buttons));
     }
+}
+
+TEST_F(WindowsTogether, NewWindowsAreTiledByPreferenceUnlessTheTableIsMaximised)
+{
+    CopySample("income.qvt", Path(""));
+    GPrefs_UserPreferences.autoTile = true;
+    for (const bool maximised : {false, true}) {
+        CFrameWnd& grid = *Open("income.qvt").GetParentFrame();
+        if (maximised) grid.ShowWindow(SW_SHOWMAXIMIZED);
+        for (const UINT command : {ID_TABLE_SUMMARY, ID_CHART_WINDOW, ID_MAP_WINDOW, ID_DIMENSION_WINDOW}) {
+            grid.ActivateFrame();
+            Choose(command);
+            Drive::Settle();
+            const CFrameWnd& front = *Main().MDIGetActive();
+            EXPECT_EQ(front.IsZoomed(), maximised) << command;
+            EXPECT_EQ(grid.GetWindowRect().PtInRect(front.GetWindowRect().CenterPoint()), maximised) << command;
+        }
+        Choose(ID_CLOSE_ALL);
+    }
+    GPrefs_UserPreferences.autoTile = false;
 }
 
 TEST_F(WindowsTogether, TheSummaryOfADataFileFindsItemsForItHasNoCells)

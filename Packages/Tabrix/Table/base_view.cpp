@@ -272,8 +272,11 @@ ErrorCode GTabrixView::RequestAutoTile()
     const CWnd* const window = m_pModel->GetWindow();
     const auto* const view = dynamic_cast<const CView*>(window);
     if (!view || !view->GetParentFrame()) return GLOG_FAIL(ERROR_FAILED);
-    if (GPrefs_UserPreferences.autoTile && !view->GetParentFrame()->IsZoomed())
-        if (CWnd* const main = GMainFrame::Get()) main->PostMessage(WM_COMMAND, ID_TILE_VERTICALLY);
+    GMainFrame* const main = GMainFrame::Get();
+    if (!main || !GPrefs_UserPreferences.autoTile) return 0;
+    // Whichever window comes to the front takes over the maximising from the table's.
+    const CMDIChildWnd* const front = main->MDIGetActive();
+    if (!front || !front->IsZoomed()) main->PostMessage(WM_COMMAND, ID_TILE_VERTICALLY);
     return 0;
 }
 
