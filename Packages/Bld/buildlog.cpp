@@ -24,7 +24,7 @@ PBld_Log::PBld_Log(const GBlddef_Input& input)
 
 ErrorCode PBld_Log::Write(std::string_view record)
 {
-    if (!m_open) GLOG_TRY(Answer(m_file.Open(m_path)));
+    if (!m_open) GLOG_TRY(Answer(m_file.Open(m_path, ReplacingFile::Link::Replace)));
     m_open = true;
     GLOG_TRY(Answer(m_file.Out().Write(record)));
     return m_lines && !record.ends_with('\r') && !record.ends_with('\n') ? Answer(m_file.Out().Write("\r\n")) : 0;

@@ -171,7 +171,7 @@ ErrorCode PExpext_Writer::Write(const std::string& path, const PExpext_Form& for
     const auto perBlock = static_cast<uint32_t>(std::max<size_t>(BlockSize / blank.size(), 1));
     ReplacingFile file;
     GLOG_TRY(m_phases.StartCountedPhase(m_writingPhase, static_cast<uint32_t>(m_columns.size())));
-    GLOG_TRY(PExpext_FileError(file.Open(path), path));
+    GLOG_TRY(PExpext_FileError(file.Open(path, form.link), path));
     GLOG_TRY(PExpext_FileError(file.Out().Write(header), path));
     CString lastName;
     GLOG_TRY(m_records.fields.GetCodeText(m_columns.back().field, lastName));

@@ -3,6 +3,7 @@
 #include "Packages/Expext/expext.h"
 #include "Packages/Qeval/extract.h"
 #include "Packages/Status/phases.h"
+#include "Platform/Base/file.h"
 
 #include <optional>
 
@@ -13,6 +14,7 @@ struct PExpext_Form
     std::string_view prefix;  // of every record
     std::string_view terminator = "\r\n";
     bool oem = false;
+    ReplacingFile::Link link = ReplacingFile::Link::Follow;
 };
 
 struct PExpext_Column

@@ -242,9 +242,9 @@ ErrorCode GFnutil_MakeUniqueFileName(const std::string& path, std::string& uniqu
     // With thousands of variants one list is quicker than asking for each. The file system has the last word: it may
     // not tell letter case apart.
     std::vector<std::string> taken;
-    if (FileExists(folder + name + extension) && ListFolder(folder, taken) == 0) std::ranges::sort(taken);
+    if (IsNameTaken(folder + name + extension) && ListFolder(folder, taken) == 0) std::ranges::sort(taken);
     const auto isFree = [&] {
-        return !std::ranges::binary_search(taken, name + extension) && !FileExists(folder + name + extension);
+        return !std::ranges::binary_search(taken, name + extension) && !IsNameTaken(folder + name + extension);
     };
     while (!FindFree(name, 0, isFree)) {
         if (name.size() >= MOST_NAME) return GLOG_FAIL(11596);

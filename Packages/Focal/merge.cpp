@@ -32,7 +32,7 @@ ErrorCode MakeMergeCopy(PFocal_Table& target, const std::string& path, std::stri
     const size_t ending = name.rfind('.');
     if (ending == 0 || ending == name.npos) return GLOG_FAIL(ERROR_FAILED);
     copy = Path::Join(Path::Folder(path), std::string(name.substr(0, ending)) + ".QV$");
-    if (FileExists(copy)) {
+    if (IsNameTaken(copy)) {
         std::error_code none;
         if (std::filesystem::equivalent(copy, path, none) || std::filesystem::equivalent(copy, source, none))
             return GLOG_FAIL(ERROR_FAILED);

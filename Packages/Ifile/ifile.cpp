@@ -733,7 +733,7 @@ ErrorCode GIfile_File::Compact(std::string_view target)
 
 ErrorCode GIfile_File::Rename(std::string_view path, bool replace)
 {
-    if (!replace && FileExists(path)) return GLOG_FAIL(ERROR_FILE_EXISTS);
+    if (!replace && IsNameTaken(path)) return GLOG_FAIL(ERROR_FILE_EXISTS);
     if (m_file.IsReadByOthers()) return GLOG_FAIL(GNfile_ErrnoToCode(EACCES));
     const std::string old = m_file.Path();
     const bool wasOwn = m_file.LookAtPath() == File::AtPath::ThisFile;

@@ -26,6 +26,9 @@ ErrorCode GLdqvx_ValidateExtract(const std::string& path, bool& allGood, const s
 
 // ---- Repair: for data tables that were moved, renamed or lost ----
 
+// By its type and its ids. An extract's file may name any path: ask before what stands there is changed.
+ErrorCode GLdqvx_IsOwnDataTable(const GBlddef_Definition& definition, const std::string& path, bool& isOwn);
+
 // Drops the fields whose tables are gone or belong to another extract, and takes in the tables of its own that lie
 // beside it. An extract that has no field left is deleted.
 ErrorCode GLdqvx_CheckExtract(const std::string& path, const GLdqvx_NameConflict* conflict = nullptr);

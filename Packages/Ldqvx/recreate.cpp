@@ -205,7 +205,7 @@ ErrorCode NameExtract(const std::string& table, std::string& path)
         CString name = stem;
         if (number > 0) GStr_PadNumber(number, name, StemLength + 1);
         path = Path::Join(Path::Folder(table), name.ToUtf8() + ".qvx");
-        if (!FileExists(path)) return 0;
+        if (!IsNameTaken(path)) return 0;
     }
     return GLOG_FAIL(ERROR_FAILED);
 }
@@ -223,6 +223,14 @@ ErrorCode CreateExtract(const Orphan& orphan, GBlddef_Definition& definition)
 }
 
 } // namespace
+
+ErrorCode GLdqvx_IsOwnDataTable(const GBlddef_Definition& definition, const std::string& path, bool& isOwn)
+{
+    std::optional<Identity> identity;
+    GLOG_TRY(GFocalu_ReadTable(path, [&](GFocal_Handle table) { return ReadIdentity(table, identity); }));
+    isOwn = identity == IdentityOf(definition);
+    return 0;
+}
 
 ErrorCode GLdqvx_CheckExtract(const std::string& path, const GLdqvx_NameConflict* conflict)
 {

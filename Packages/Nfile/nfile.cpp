@@ -253,7 +253,7 @@ ErrorCode GNfile_MakeTempName(std::string& path, const std::string& folder, std:
     for (uint64_t i = 0; i < count; ++i) {
         const std::string number = std::to_string((start + i) % count);
         std::string candidate = Path::Join(folder, std::string(prefix) + number + '.' + std::string(extension));
-        if (FileExists(candidate)) continue;
+        if (IsNameTaken(candidate)) continue;
         path = std::move(candidate);
         return 0;
     }

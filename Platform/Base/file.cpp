@@ -593,17 +593,18 @@ std::string MakeSiblingPath(std::string_view path)
     RemoveAbandonedSiblings(Path::Folder(path));
     std::random_device random;
     for (;;)
-        if (std::string sibling = Path::Join(Path::Folder(path), MakeSiblingName(random())); !FileExists(sibling))
+        if (std::string sibling = Path::Join(Path::Folder(path), MakeSiblingName(random())); !IsNameTaken(sibling))
             return sibling;
 }
 
-SystemError ReplacingFile::Open(std::string_view path)
+SystemError ReplacingFile::Open(std::string_view path, Link link)
 {
     Drop();
     m_path = path;
-    m_target = FollowLinks(m_path);
+    const std::string followed = FollowLinks(m_path);
+    m_target = link == Link::Follow ? followed : m_path;
     FileStatus old;
-    const bool exists = GetFileStatus(m_target, old) == 0;
+    const bool exists = m_target == followed && GetFileStatus(m_target, old) == 0;
     if (exists && (old.isFolder || old.isReadOnly)) return EACCES;
 
     SystemError error = 0;
@@ -677,6 +678,12 @@ bool FileExists(std::string_view path)
     {
     };
     return stat(std::string(path).c_str(), &found) == 0;
+}
+
+bool IsNameTaken(std::string_view path)
+{
+    struct stat found = {};
+    return lstat(std::string(path).c_str(), &found) == 0;
 }
 
 SystemError ListFolder(std::string_view path, std::vector<std::string>& names)

@@ -92,9 +92,15 @@ public:
     ReplacingFile(const ReplacingFile&) = delete;
     ReplacingFile& operator=(const ReplacingFile&) = delete;
 
-    // A link is followed first; the new file gets the access rights of the old one. What programs that ended in the
-    // middle of such a save have left in the folder is removed.
-    [[nodiscard]] SystemError Open(std::string_view path);
+    // What becomes of a link that stands under the name.
+    enum class Link
+    {
+        Follow, // the user has named it
+        Replace // the program has chosen the name: in a folder from somebody else it could lead anywhere
+    };
+    // The new file gets the access rights of the old one. What programs that ended in the middle of such a save have
+    // left in the folder is removed.
+    [[nodiscard]] SystemError Open(std::string_view path, Link link = Link::Follow);
     File& Out() { return m_file; }
     [[nodiscard]] SystemError Commit();
     // The same, and `file` is the new one from then on, still open; after a failure it is as it was. When it is the
@@ -125,6 +131,8 @@ struct FileStatus
 };
 [[nodiscard]] SystemError GetFileStatus(std::string_view path, FileStatus& status);
 bool FileExists(std::string_view path); // or a folder
+// Also by a link that leads nowhere: for whoever looks for a free name.
+bool IsNameTaken(std::string_view path);
 
 // The names in a folder in no order, without "." and "..".
 [[nodiscard]] SystemError ListFolder(std::string_view path, std::vector<std::string>& names);

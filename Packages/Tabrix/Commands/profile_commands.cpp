@@ -53,7 +53,7 @@ static ErrorCode SaveProfileItemDefinitions(const GZview_View& model, int32_t di
     GLOG_TRY(GFnutil_GetTypeExtension(GFnutil_DataTable, extension));
     const std::string wanted = Path::Join(Path::Folder(own), name.ToUtf8() + '.' + extension);
     std::string path = wanted;
-    if (FileExists(wanted)) GLOG_TRY(GFnutil_MakeUniqueFileName(wanted, path));
+    if (IsNameTaken(wanted)) GLOG_TRY(GFnutil_MakeUniqueFileName(wanted, path));
     GLOG_TRY(SaveAsProductTable(model, dimension, path, GZqvt_Definitions::Whole));
     return file.SetGroupDefinition(profile, path);
 }

@@ -67,17 +67,9 @@ static bool IsNamedByExtractBeside(const std::string& path)
 static bool IsDeletable(const GBlddef_Definition& definition, const std::string& path)
 {
     bool canUpdate = false, isOwn = false;
-    const auto look = [&](GFocal_Handle table) -> ErrorCode {
-        int32_t type = 0, serialId = 0, processId = 0;
-        GLOG_TRY(GFocal_GetTableType(table, type));
-        if (type != GFOCAL_EXTRACT_DATA) return 0;
-        GLOG_TRY(GFocal_GetExtractSerialId(table, serialId));
-        GLOG_TRY(GFocal_GetExtractProcessId(table, processId));
-        isOwn = serialId == definition.input.serialId && processId == definition.input.processId;
-        return 0;
-    };
     return !NamesTable(definition, path) && !IsNamedByExtractBeside(path) &&
-           GNfile_CanUpdateExisting(path, canUpdate) == 0 && canUpdate && GFocalu_ReadTable(path, look) == 0 && isOwn;
+           GNfile_CanUpdateExisting(path, canUpdate) == 0 && canUpdate &&
+           GLdqvx_IsOwnDataTable(definition, path, isOwn) == 0 && isOwn;
 }
 
 // The bar begins one field earlier, and never with the one that goes.

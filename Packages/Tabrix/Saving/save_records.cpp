@@ -79,7 +79,7 @@ ErrorCode WriteWithSyntax(const std::string& path, const GExpext_Records& record
     std::string data = path;
     GLOG_TRY(GFnutil_SetTypeExtension(data, GFnutil_Text));
     Shell::Answer answer = Shell::Answer::Yes;
-    if (FileExists(data))
+    if (IsNameTaken(data))
         GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::YesNo, answer, IDS_ASK_REPLACE_DATA_FILE, Path::Shown(data)));
     if (answer != Shell::Answer::Yes) return ERROR_CANCELLED;
     return WithProgress([&](GStatus_Reporter& progress) { return write(path, data, records, progress); });

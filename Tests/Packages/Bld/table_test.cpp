@@ -315,7 +315,7 @@ TEST_F(TableBuild, ThreadsGiveTheSumsOfAPlainLoopAndItsFirstBadRecord)
 TEST_F(TableBuild, FailuresLeaveTheTableTheInputAndTheOldLog)
 {
     UseLetters("ax1\nby2\n", "X.LOG");
-    folder.Write("X.LOG.LOG", "old");
+    std::filesystem::create_symlink(folder.Write("letter", "old"), folder / "X.LOG.LOG");
     Dimension("A", Log, {"a"});
     Dimension("B");
     const auto before = Files();
@@ -325,6 +325,7 @@ TEST_F(TableBuild, FailuresLeaveTheTableTheInputAndTheOldLog)
     }
     EXPECT_EQ(folder.Read("X.LOG"), "ax1\nby2\n");
     EXPECT_EQ(folder.Read("X.LOG.LOG"), "by2\n");
+    EXPECT_EQ(folder.Read("letter"), "old");
 
     // On a full disk the file holds the old table or the new one.
     const std::string saved = folder.Read("out.qvt");

@@ -143,6 +143,14 @@ RUN;
     ExpectNoTraceOfFailures(write, [] {});
 }
 
+TEST_F(RecordExport, TheDataBesideAScriptGoThroughNoLink)
+{
+    std::filesystem::create_symlink("elsewhere", folder / "a.txt");
+    Must(GExpext_WriteSpss(folder / "a.sps", folder / "a.txt", Records(), reporter));
+    EXPECT_NE(Read("a.txt"), "");
+    EXPECT_FALSE(std::filesystem::exists(folder / "elsewhere"));
+}
+
 TEST_F(RecordExport, DbaseHasUniqueNamesAndTheCharactersOfDos)
 {
     const std::string path = folder / "a.dbf";

@@ -118,8 +118,9 @@ TEST_F(ExtractFileTest, TablesFindTheirExtractByItsIds)
     EXPECT_EQ(FieldsOf(survey), "SEX:sex.qvd SEX0:twin.qvd ");
     fs::rename(In("region.qvd"), In("re.qvd"));
     Put("re00.qvx", "taken");
+    fs::create_symlink("elsewhere", In("re01.qvx"));
     Must(GLdqvx_RelocateExtracts(In("r*.qvd"), extract));
-    EXPECT_EQ(extract, In("re01.qvx"));
+    EXPECT_EQ(extract, In("re02.qvx"));
     EXPECT_EQ(FieldsOf(extract), "FOREIGN:re.qvd ");
     fs::remove(In("re.qvd"));
     Must(GLdqvx_CheckExtract(extract));
