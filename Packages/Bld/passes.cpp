@@ -37,7 +37,10 @@ ErrorCode PBld_FailAtRecord(ErrorCode code, const GBlddef_Definition& definition
 {
     CString message;
     GLog_GetMessage(message);
-    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_IN_RECORD, code, message, number, Path::Shown(definition.input.path)));
+    if (CString text;
+        GLangm_FormatString(IDS_IN_RECORD, text, message, number, Path::Shown(definition.input.path)) == 0)
+        GLog_SetMessage(text); // with the whole reason, not an excerpt
+    return GLOG_FAIL(code);
 }
 
 ErrorCode GBld_PassContext::Open()

@@ -254,11 +254,22 @@ ErrorCode GLangm_LogFormattedTextV(GLangm_Values values, uint32_t id, const GLog
     return GLog_LogErrorText(text, place);
 }
 
+CString GLangm_Excerpt(std::string_view text)
+{
+    constexpr size_t Most = 200, OfTheEnd = 60; // where a path has its name
+    if (text.size() <= Most) return text;
+    return CString(text.substr(0, Most - OfTheEnd - 1)) + '\x85' + CString(text.substr(text.size() - OfTheEnd));
+}
+
 ErrorCode GLangm_SetErrorMessageV(GLangm_Values values, uint32_t id, ErrorCode code)
 {
+    std::vector<CString> excerpts(values.size());
+    std::vector<FormatValue> quoted(values.begin(), values.end());
+    for (size_t i = 0; i < values.size(); ++i)
+        if (values[i].kind == FormatValue::Text) quoted[i] = excerpts[i] = GLangm_Excerpt(values[i].text);
     // A text that is missing must not hide what went wrong: it is in the log.
     CString format;
-    if (FindBoxText(id, format) == 0) GLog_SetMessage(FormatText(format, values));
+    if (FindBoxText(id, format) == 0) GLog_SetMessage(FormatText(format, quoted));
     return code;
 }
 

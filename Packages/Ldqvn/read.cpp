@@ -145,7 +145,7 @@ ErrorCode Reader::FailAtLine(ErrorCode code)
     if (code == ERROR_CANCELLED || code == ERROR_OUT_OF_MEMORY || code == ERROR_DISK_FULL) return code;
     CString reason, text;
     GLog_GetMessage(reason);
-    GLangm_FormatString(IDS_DEFINITION_BAD_LINE, text, m_file.GetLine(), m_shownPath);
+    GLangm_FormatString(IDS_DEFINITION_BAD_LINE, text, GLangm_Excerpt(m_file.GetLine()), m_shownPath);
     GLog_SetMessage(reason.IsEmpty() ? text : text + "\n\n" + reason);
     return GLOG_FAIL(code);
 }

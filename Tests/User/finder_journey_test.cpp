@@ -234,6 +234,15 @@ TEST_F(FinderJourney, ACatalogueIsWrittenWhereThatIsSafeAndNotAfterCancel)
     EXPECT_EQ(entries.size(), 2u);
 }
 
+TEST_F(FinderJourney, AHugeCatalogueIsNotRead)
+{
+    Make("a.qvt", "A", "");
+    std::ofstream(Shelf("QVTABLES.DIR")) << "[Categories]\nC1=\n[Files]\nT1=a.qvt,Believed,0\n;";
+    fs::resize_file(Shelf("QVTABLES.DIR"), 20'000'000);
+    Catalogue();
+    EXPECT_TRUE(Holds(Stored(), "T1=a.qvt,A,"));
+}
+
 TEST_F(FinderJourney, ForceRebuildKeepsNoCatalogueWhileAFileCannotBeRead)
 {
     Make("a.qvt", "A", "");

@@ -32,6 +32,14 @@ int32_t TypeOf(const std::string& name)
     return GFnutil_FindFileType(name, type, isKnown) == 0 && isKnown ? type : GFnutil_AllFiles;
 }
 
+// A catalogue or an extract's file is read whole, and a folder from somebody else may have a huge one.
+bool IsTooLarge(const std::string& path)
+{
+    constexpr uint64_t MostBytes = 16 << 20;
+    FileStatus status;
+    return GetFileStatus(path, status) == 0 && status.size > MostBytes;
+}
+
 // ---- one file ------------------------------------------------------------------------------------------------------
 
 ErrorCode ReadTable(const std::string& path, GLang_ID wanted, CatalogueEntry& entry)
@@ -51,6 +59,7 @@ ErrorCode ReadExtract(const std::string& path, GLang_ID wanted, CatalogueEntry& 
 {
     GBlddef_Definition definition;
     GLang_ID language = wanted;
+    if (IsTooLarge(path)) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(GLdqvx_ReadExtract(path, definition, false));
     GLOG_TRY(definition.summary.ChooseLanguage(std::array{wanted, GLANG_NEUTRAL}, language));
     GLOG_TRY(definition.summary.GetTextOrDefault(language, GLNGDAT_TITLE, entry.title));
@@ -108,9 +117,11 @@ void ReadLines(GLinef_File& file, Remembered& remembered)
         Extracts
     };
     constexpr std::string_view names[] = {"Categories", "Files", "Extracts"};
-    int section = Other;
+    constexpr int MostLines = 200'000, MostInLine = 2000;
+    int section = Other, lines = 0;
     std::vector<CString> categories, values;
-    for (CString line; GLinef_NextLine(file, line);) {
+    for (CString line; ++lines <= MostLines && GLinef_NextLine(file, line);) {
+        line.Truncate(MostInLine);
         if (line.StartsWith("[")) {
             section = GLinef_FindKeyword(line, names);
             continue;
@@ -129,7 +140,7 @@ Remembered ReadFolderCatalogue(const std::string& folder, GLang_ID language)
     Remembered remembered;
     std::string newest;
     for (const std::string& path : CataloguePaths(folder, language))
-        if (FileStamp stamp; GetFileStamp(path, stamp) == 0 && stamp.earliest > remembered.time) {
+        if (FileStamp stamp; GetFileStamp(path, stamp) == 0 && stamp.earliest > remembered.time && !IsTooLarge(path)) {
             remembered.time = stamp.earliest;
             newest = path;
         }

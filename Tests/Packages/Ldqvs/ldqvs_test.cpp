@@ -122,6 +122,8 @@ TEST_F(LayoutTest, BadLinesAreRefusedWithWhatIsWrong)
         EXPECT_NE(Message().find(named), std::string::npos) << lines;
         EXPECT_EQ(definition.input.layoutPath, "");
     }
+    EXPECT_EQ(Load(CString(Head) + "A=Numeric," + CString('1', 100'000)), 5920u);
+    EXPECT_LT(Message().size(), 400u);
 }
 
 } // namespace
