@@ -30,17 +30,23 @@ std::string FindProgram(std::string_view name)
     return IsProgram(std::string(name)) ? Path::Full(name) : std::string();
 }
 
+// xdg-open fails soon when it finds no program. When it finds one it ends at once on most desktops, but on some only
+// with that program.
+static SystemError HandToDesktop(std::string what)
+{
+    const std::string command[] = {"xdg-open", std::move(what)};
+    return StartProcess(command, {}, std::chrono::milliseconds(1500));
+}
+
 SystemError OpenWithDesktop(std::string_view path)
 {
-    const std::string command[] = {"xdg-open", Path::Full(path)}; // which nobody takes for an option or an address
-    return StartProcess(command);
+    return HandToDesktop(Path::Full(path)); // which nobody takes for an option or an address
 }
 
 SystemError OpenAddressWithDesktop(std::string_view address)
 {
     if (address.empty() || !Ascii::IsLetter(address.front())) return EINVAL;
-    const std::string command[] = {"xdg-open", std::string(address)};
-    return StartProcess(command);
+    return HandToDesktop(std::string(address));
 }
 
 static bool HasEndingOfProgram(const std::filesystem::path& path)

@@ -3,6 +3,7 @@
 #include "Platform/Base/error.h"
 #include "Platform/Base/text.h"
 
+#include <chrono>
 #include <span>
 #include <string>
 #include <string_view>
@@ -10,10 +11,12 @@
 
 // Starts a program, which then runs on its own. The first argument names it, as a path or to be looked for in PATH. No
 // shell ever sees the arguments, and it gets none of the open files. Without a folder it starts where this process is.
-[[nodiscard]] SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder = {});
+// It is watched for so long, or until it ends: ENOEXEC when it does that with a failure.
+[[nodiscard]] SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder = {},
+                                       std::chrono::milliseconds watched = {});
 // The whole path of a program; a bare name is looked for in PATH first. Empty when there is none that may be run.
 std::string FindProgram(std::string_view name);
-// Has the desktop open a file with the user's own program for it.
+// Has the desktop open a file with the user's own program for it; fails also when it has none.
 [[nodiscard]] SystemError OpenWithDesktop(std::string_view path);
 // The same for an address that begins with its scheme: "https://…".
 [[nodiscard]] SystemError OpenAddressWithDesktop(std::string_view address);

@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
+#include <future>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <thread>
@@ -11,7 +12,22 @@
 
 // This file is also part of the extension (Packages/Qelix), so it calls nothing else of the program.
 
-SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder)
+// Somebody has to take note of its end, or it stays in the list of processes.
+static bool FailsWithin(pid_t process, std::chrono::milliseconds time)
+{
+    std::packaged_task<bool()> waitForEnd([process] {
+        int status = 0;
+        while (waitpid(process, &status, 0) < 0 && errno == EINTR) {
+        }
+        return status != 0;
+    });
+    std::future<bool> hasFailed = waitForEnd.get_future();
+    std::thread(std::move(waitForEnd)).detach();
+    return time.count() > 0 && hasFailed.wait_for(time) == std::future_status::ready && hasFailed.get();
+}
+
+SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder,
+                         std::chrono::milliseconds watched)
 {
     if (arguments.empty()) return EINVAL;
     std::vector<char*> words;
@@ -39,7 +55,5 @@ SystemError StartProcess(std::span<const std::string> arguments, std::string_vie
     const SystemError error = posix_spawnp(&process, words[0], &actions, &attributes, words.data(), environ);
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
-    // Somebody has to take note of its end, or it stays in the list of processes.
-    if (!error) std::thread([process] { waitpid(process, nullptr, 0); }).detach();
-    return error;
+    return !error && FailsWithin(process, watched) ? ENOEXEC : error;
 }

@@ -155,8 +155,8 @@ static ErrorCode DefineItem(GZview_View& model, int32_t dimension, const GGroupd
     int32_t item = 0;
     bool exists = false;
     GLOG_TRY(GFocal_FindItemByCode(model.GetTable(), dimension, definition.code, item, exists));
-    GLOG_TRY(exists ? model.ShowItemByCode(dimension, definition.code)
-                    : model.AddItem(dimension, definition.code, item));
+    const auto add = [&](GStatus_Reporter&) { return model.AddItem(dimension, definition.code, item); };
+    GLOG_TRY(exists ? model.ShowItemByCode(dimension, definition.code) : WithProgress(add));
     const ErrorCode code = StoreDefinition(model, dimension, item, definition);
     if (code != 0 && !exists) model.DeleteItem(dimension, model.GetLayout().Dimension(dimension).nCurrentPosition);
     return code;

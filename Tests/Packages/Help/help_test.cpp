@@ -29,6 +29,9 @@ TEST_F(Dialogs, HelpOpensThePageOfADialogInTheBrowser)
         std::filesystem::remove(m_home / "shown");
     }
 
+    m_home.Write("xdg-open", "#!/bin/sh\nexit 3\n"); // finds no browser
+    Drive::AnswerNext(IDOK);
+    m_desktop.GDialog_Shell::OpenHelp(0);
     setenv("PATH", (m_home.Path() + "/nothing").c_str(), 1);
     Drive::AnswerNext(IDOK);
     m_desktop.GDialog_Shell::OpenHelp(0);
