@@ -22,6 +22,8 @@ public:
 
     // In the view's language. After a failure the page is as it was: ERROR_FAILED for an item that is not shown.
     ErrorCode Collect(const GZview_View& view, CString& page) const;
+    // What the page is about: "Dimension: Age".
+    ErrorCode BuildHeading(const GZview_View& view, CString& heading) const;
 
 private:
     enum class Kind
@@ -34,7 +36,6 @@ private:
     };
 
     ErrorCode BuildFilter(const GZview_View& view, GZvfilt_ViewFilter& filter) const;
-    ErrorCode BuildHeading(const GZview_View& view, CString& heading) const;
 
     Kind m_kind = Kind::Table;
     int32_t m_dimension = 0;

@@ -131,16 +131,12 @@ char32_t NextCodePoint(std::string_view text, size_t& at)
 // What stands for a character that the code page lacks.
 char Relative(char32_t c)
 {
+    if (c == 0x202F || c == 0x2007) return '\xA0';
+    if (c >= 0x2000 && c <= 0x200A) return ' '; // of all widths
     switch (c) {
-    case 0x2002:
-    case 0x2003:
-    case 0x2009:
-        return ' ';
-    case 0x202F:
-    case 0x2007:
-        return '\xA0';
     case 0x2010:
     case 0x2011:
+    case 0x2012:
     case 0x2212:
         return '-';
     case 0x2032:

@@ -423,6 +423,14 @@ std::string Copied(std::string_view type)
     return data ? data->data(ToQt(type)).toStdString() : std::string();
 }
 
+void CopyElsewhere(std::string_view text, std::string_view html)
+{
+    auto* const data = new QMimeData;
+    if (!text.empty()) data->setText(QString::fromUtf8(text));
+    if (!html.empty()) data->setHtml(QString::fromUtf8(html));
+    QGuiApplication::clipboard()->setMimeData(data);
+}
+
 COLORREF Pixel(CWnd& window, CPoint point)
 {
     if (!window.GetImpl()->isPane) return Picture(window).GetPixel(point.x, point.y);

@@ -60,6 +60,8 @@ bool WaitFor(const std::function<bool()>& condition, int milliseconds = 30000);
 
 // What the clipboard offers as "image/png", "image/svg+xml" or another type; empty without it.
 std::string Copied(std::string_view type);
+// Another program puts a text and its markup there, in UTF-8. What is empty is not offered.
+void CopyElsewhere(std::string_view text, std::string_view html = {});
 
 COLORREF Pixel(CWnd& window, CPoint point);
 // The window with all that is in it, as a PNG.

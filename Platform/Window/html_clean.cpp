@@ -1,5 +1,7 @@
 #include "Platform/Window/html_p.h"
 
+#include <ranges>
+
 static const QString PICTURE_SCHEME = QStringLiteral("picture:");
 
 QString ToPictureName(const QString& source)
@@ -43,6 +45,7 @@ struct Element
     const char* attributes = "";
     const char* pageAttributes = "";
     const char* inEditor = nullptr; // what stands for one that only pages have
+    const char* inPage = nullptr;   // and for one that the toolkit does not know
 };
 
 constexpr Element ELEMENTS[] = {
@@ -62,6 +65,11 @@ constexpr Element ELEMENTS[] = {
     {"th", Role::Cell, "colspan rowspan align", "valign bgcolor width", "td"},
     {"tt code big small nobr", Role::Inline, "", "", "span"},
     {"center pre blockquote", Role::Block, "", "", "div"},
+    {"del strike", Role::Inline, "", "", "s", "s"},
+    {"address article aside caption details dialog fieldset figcaption figure footer form header hgroup legend main "
+     "menu nav option search section summary",
+     Role::Block, "", "", "div", "div"},
+    {"listing textarea xmp", Role::Block, "", "", "div", "pre"},
     {"dl", Role::List, "", "", "ul"},
     {"dt dd", Role::Item, "", "", "li"},
 };
@@ -212,6 +220,56 @@ QString CleanValue(const QString& element, const QString& name, const QString& v
     return value.isEmpty() ? QStringLiteral("") : QString(value).replace(u'"', QStringLiteral("&quot;"));
 }
 
+// ---- the sense of words: styles are not kept, but what they say about the text is --------------------------------
+
+enum Sense : unsigned
+{
+    Struck = 1,
+    Raised = 2,
+    Lowered = 4,
+    KeepsLines = 8,
+    Inherited = Struck | Raised | Lowered | KeepsLines,
+    OwnLine = 16,
+    PartsApart = 32 // each element in it stands on its own
+};
+
+unsigned GetSense(const Tag& tag, Role role)
+{
+    unsigned sense = IsAmong(tag.name, "pre listing textarea xmp") ? KeepsLines : 0u;
+    const auto style = tag.attributes.find(QStringLiteral("style"));
+    if (style == tag.attributes.end()) return sense;
+    for (const QStringView rule : QStringView(style->second).tokenize(u';')) {
+        const qsizetype colon = rule.indexOf(u':');
+        const QStringView name = rule.left(colon).trimmed(), value = rule.mid(colon + 1).trimmed();
+        if (name.startsWith(u"text-decoration") && value.contains(u"line-through")) sense |= Struck;
+        if (name == u"vertical-align" && role == Role::Inline && value == u"super") sense |= Raised;
+        if (name == u"vertical-align" && role == Role::Inline && value == u"sub") sense |= Lowered;
+        if (name.startsWith(u"white-space") && value.startsWith(u"pre")) sense |= KeepsLines;
+        if (name == u"display" && (value == u"block" || value == u"flex" || value == u"grid")) sense |= OwnLine;
+        if (name == u"display" && (value.endsWith(u"flex") || value.endsWith(u"grid"))) sense |= PartsApart;
+    }
+    return sense;
+}
+
+// However they are written: "\n" for a line end, and QChar::LineSeparator for all at which the toolkit would end a
+// paragraph by itself.
+QString WithPlainLineEnds(const QString& text)
+{
+    static const QRegularExpression form(QStringLiteral("\r\n?|[\\x{2029}\\x{fdd0}\\x{fdd1}]|&#([xX]?)([^;&]{1,9});"));
+    QString plain;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& match : form.globalMatch(text)) {
+        const uint c = match.hasCaptured(2) ? match.captured(2).toUInt(nullptr, match.capturedLength(1) ? 16 : 10)
+                                            : text[match.capturedStart()].unicode();
+        const bool isLineEnd = c == '\n' || c == '\r';
+        if (!isLineEnd && c != QChar::ParagraphSeparator && c != 0xfdd0 && c != 0xfdd1) continue;
+        plain += QStringView(text).sliced(done, match.capturedStart() - done);
+        plain += isLineEnd ? QChar(u'\n') : QChar(QChar::LineSeparator);
+        done = match.capturedEnd();
+    }
+    return plain + text.mid(done);
+}
+
 // ---- writing what is kept ------------------------------------------------------------------------------------------
 
 // Ends every element itself, so the toolkit never nests deeper than it is counted here.
@@ -242,6 +300,7 @@ private:
     {
         QString name;
         Role role;
+        unsigned sense;
     };
     struct Grid
     {
@@ -278,8 +337,13 @@ private:
         if (!tag) {
             m_result.lost = true;
         } else if (const Element* const element = FindElement(tag->name)) {
-            if (element->inEditor && m_use == HtmlUse::Editor) tag->name = element->inEditor, m_result.lost = true;
-            tag->isEnd ? End(tag->name, element->role) : Begin(*tag, *element);
+            const unsigned sense = GetSense(*tag, element->role);
+            if (const char* const other = m_use == HtmlUse::Page ? element->inPage : element->inEditor)
+                tag->name = other, m_result.lost = true;
+            if (tag->name == u"img" && m_use == HtmlUse::Pasted && !IsOnTheWeb(tag->attributes["src"]))
+                m_result.lostPicture |= !tag->isEnd;
+            else
+                tag->isEnd ? End(tag->name, element->role) : Begin(*tag, *element, sense);
         } else if (!tag->isEnd && IsAmong(tag->name, "title script style")) { // their text is not for readers
             m_result.lost |= tag->name != u"title";
             reader.SkipPast("</" + tag->name);
@@ -289,28 +353,58 @@ private:
         }
     }
 
-    // Line ends beside blocks would become blanks, one more at each save.
-    void AddText(const QString& text)
+    static bool IsOnTheWeb(const QString& source)
     {
-        if (m_atEdge && std::all_of(text.begin(), text.end(), IsBlank)) return;
+        return source.startsWith(u"http:") || source.startsWith(u"https:");
+    }
+    unsigned GetOpenSense() const { return m_open.empty() ? 0 : m_open.back().sense; }
+
+    // Line ends beside blocks would become blanks, one more at each save.
+    void AddText(const QString& given)
+    {
+        static constexpr std::pair<Sense, const char*> Elements[] = {{Struck, "s"}, {Raised, "sup"}, {Lowered, "sub"}};
+        const unsigned sense = GetOpenSense();
+        const bool isBesideBlock = (sense & KeepsLines) ? m_atBlockEdge : m_atEdge;
+        if (isBesideBlock && std::all_of(given.begin(), given.end(), IsBlank)) return;
+        QString text = WithPlainLineEnds(given);
+        if (std::exchange(m_atBlockEdge, false) && text.startsWith(u'\n')) text.remove(0, 1);
         MakeRoomForText();
         BeginContents();
-        if (Find("pre", true) >= 0) {
-            m_result.html += text;
-            m_atEdge = false;
-            return;
-        }
+        for (const auto& [meaning, element] : Elements)
+            if (sense & meaning) WriteTag(element, false), ++m_pieces;
+        (sense & KeepsLines) ? WriteLines(text) : WriteWords(text);
+        for (const auto& [meaning, element] : Elements | std::views::reverse)
+            if (sense & meaning) WriteTag(u'/' + QString(element), false);
+    }
+    void WriteWords(const QString& text)
+    {
         for (const QChar c : text) {
             if (!IsBlank(c) || !m_atEdge) m_result.html += IsBlank(c) ? u' ' : c;
             m_atEdge = IsBlank(c);
         }
     }
+    // In PRE each line is a paragraph, which in a list or a table costs too much. The editor has no PRE.
+    void WriteLines(const QString& text)
+    {
+        const bool isPre = Find("pre", true) >= 0, breaks = !isPre || Find("ul ol dl table", true) >= 0;
+        for (const QChar c : text) {
+            if (c == u'\n' && breaks)
+                m_result.html += "<br>";
+            else if (IsBlank(c) && !isPre)
+                m_result.html += m_atEdge ? "&nbsp;" : " ";
+            else
+                m_result.html += c;
+            m_atEdge = IsBlank(c) && !isPre;
+        }
+    }
+    // For a block that is not kept as one: its words must not join those beside it.
+    void EndLine() { m_followsBlock |= !m_atBlockEdge; }
 
     // The toolkit would add a picture to the paragraph that has ended, and after a DIV any text.
     void BeginContents()
     {
         if (m_pieces > MOST_PIECES) m_result.lost = m_followsBlock = true;
-        if (m_use == HtmlUse::Editor && m_followsBlock && Find("li") >= 0) m_result.lost = true;
+        if (m_use != HtmlUse::Page && m_followsBlock && Find("li") >= 0) m_result.lost = true;
         if (m_followsBlock) m_result.html += "<div></div>", m_pieces = 0;
         m_followsBlock = m_isEmptyItem = false;
     }
@@ -324,6 +418,7 @@ private:
     {
         if (isEdge && m_result.html.endsWith(u' ')) m_result.html.chop(1);
         m_atEdge |= isEdge;
+        if (isEdge) m_atBlockEdge = inside != u"br";
         m_result.html += u'<' + inside + u'>';
     }
 
@@ -369,14 +464,20 @@ private:
             m_result.lost |= cutsFormats && open.role == Role::Inline && std::ssize(m_open) > depth + 1;
             if (open.role == Role::Table) m_grids.pop_back();
             if (open.role == Role::Item) FillEmptyItem();
+            if (open.role == Role::Block && (open.sense & KeepsLines) && m_result.html.endsWith(u"<br>"))
+                m_result.html.chop(4);
             WriteTag(u'/' + open.name, open.role != Role::Inline);
             if (open.role != Role::Inline) m_followsBlock = open.role != Role::Table, m_pieces = 0;
+            if (open.sense & OwnLine) EndLine();
         }
     }
 
     void End(const QString& name, Role role)
     {
-        if (m_tooDeep.value(name) > 0) return (void)--m_tooDeep[name];
+        if (m_tooDeep.value(name) > 0) {
+            if (role != Role::Inline) EndLine();
+            return (void)--m_tooDeep[name];
+        }
         const bool endsCell = role == Role::Table || role == Role::Row || role == Role::Cell;
         CloseDownTo(Find(name.toLatin1().constData()), !endsCell);
     }
@@ -384,7 +485,7 @@ private:
     void Imply(const char* name)
     {
         Tag tag{name};
-        Begin(tag, *FindElement(tag.name));
+        Begin(tag, *FindElement(tag.name), 0);
     }
     void MakeRoomForText()
     {
@@ -445,7 +546,7 @@ private:
     {
         // In the editor an item is one paragraph, and lists.
         const bool isInItem = Find("li") > Find("ul ol");
-        if (m_use == HtmlUse::Editor && isInItem && role != Role::List)
+        if (m_use != HtmlUse::Page && isInItem && role != Role::List)
             m_result.lost |= !m_isEmptyItem || !IsAmong(name, "p div");
         if (role == Role::List) FillEmptyItem();
         m_isEmptyItem = name == u"li";
@@ -453,7 +554,7 @@ private:
         m_pieces = 0;
     }
 
-    void Begin(Tag& tag, const Element& element)
+    void Begin(Tag& tag, const Element& element, unsigned sense)
     {
         const Role role = element.role;
         CleanAttributes(tag, element);
@@ -464,13 +565,16 @@ private:
         if (std::ranges::count(m_open, tag.name, &Open::name) >=
             (role == Role::Table ? HTML_MOST_TABLES : MOST_OF_A_KIND)) {
             m_result.lost = true;
+            if (role != Role::Inline) EndLine();
             return (void)++m_tooDeep[tag.name];
         }
+        sense |= (GetOpenSense() & Inherited) | ((GetOpenSense() & PartsApart) ? OwnLine : 0u);
+        if (role == Role::Inline && (sense & OwnLine)) EndLine();
         role == Role::Inline ? BeginPiece(tag.name) : BeginBlock(tag.name, role);
         WriteTag(Written(tag), role != Role::Inline || tag.name == u"br");
-        if (tag.name == u"img") m_atEdge = false;
+        if (tag.name == u"img") m_atEdge = m_atBlockEdge = false;
         if (role == Role::Table) m_grids.emplace_back();
-        if (!IsAmong(tag.name, "br hr img")) m_open.push_back({tag.name, role});
+        if (!IsAmong(tag.name, "br hr img")) m_open.push_back({tag.name, role, sense});
     }
 
     const HtmlUse m_use;
@@ -482,6 +586,7 @@ private:
     bool m_followsBlock = false; // nothing has come since one ended
     bool m_isEmptyItem = false;  // nor since an item of a list began
     bool m_atEdge = true;        // a blank would add nothing here
+    bool m_atBlockEdge = true;   // nor would a line end
 };
 
 } // namespace

@@ -2,6 +2,8 @@
 #include "Platform/Base/path.h"
 #include "Platform/Window/html_p.h"
 
+#include <filesystem>
+
 // ---- addresses -----------------------------------------------------------------------------------------------------
 
 // A "%" that begins no number stands for itself.
@@ -80,13 +82,34 @@ void CHtmlDocument::ShowIn(QTextEdit& edit)
     edit.setDocument(this);
 }
 
+// Between the places where a line may end, which not every blank is.
+static bool HasEndlessWord(const QString& text)
+{
+    constexpr qsizetype MostLetters = 500;
+    QTextBoundaryFinder places(QTextBoundaryFinder::Line, text);
+    for (qsizetype begin = 0; places.toNextBoundary() >= 0; begin = places.position())
+        if (places.position() - begin > MostLetters) return true;
+    return false;
+}
+
+// A word that is wider than its room is broken, but for each line of it the toolkit reads all the rest again.
+void CHtmlDocument::Fill(const std::function<void()>& change)
+{
+    setLayoutEnabled(false);
+    change();
+    QTextOption option = defaultTextOption();
+    option.setWrapMode(HasEndlessWord(toRawText()) ? QTextOption::WordWrap : QTextOption::WrapAtWordBoundaryOrAnywhere);
+    setDefaultTextOption(option);
+    setLayoutEnabled(true);
+}
+
 void CHtmlDocument::Load(const CCleanHtml& clean, const std::string& folder)
 {
     m_folder = folder;
     m_pictures.clear();
     m_pixels = m_searchTime = 0;
     clear();
-    setHtml(clean.html);
+    Fill([&] { setHtml(clean.html); });
     // The size of a heading would prevail over one that is stated in it.
     for (QTextBlock block = begin(); block.isValid(); block = block.next())
         if (block.blockFormat().headingLevel() > 0)
@@ -152,14 +175,31 @@ static bool IsMadeOfPixels(const QByteArray& format)
     return QByteArrayList{"png", "jpeg", "jpg", "gif", "bmp"}.contains(format);
 }
 
+// Texts and colour profiles in a PNG are packed, and the toolkit would unpack and keep any amount of them.
+static QByteArray WithoutPngExtras(const QByteArray& file)
+{
+    constexpr qsizetype Signature = 8, AroundData = 12; // of a chunk: length, type and checksum
+    static const QByteArrayList needed{"IHDR", "PLTE", "tRNS", "pHYs", "IDAT", "IEND"};
+    if (!file.startsWith("\x89PNG")) return file;
+    QByteArray kept = file.left(Signature);
+    for (qsizetype at = Signature, length = 0; at + AroundData <= file.size(); at += length) {
+        length = AroundData + qsizetype{qFromBigEndian<quint32>(file.constData() + at)};
+        if (needed.contains(file.mid(at + 4, 4))) kept += file.mid(at, length);
+    }
+    return kept;
+}
+
 QPixmap CHtmlDocument::ReadPicture(const std::string& path)
 {
     constexpr qint64 MostBytes = 20 << 20, MostPixels = 40'000'000; // the latter of all pictures together
     constexpr int MostSide = 2000;
-    if (!IsSmallFile(path, MostBytes)) return MakeEmptyFrame();
-    QImageReader reader(QFile::decodeName(path.c_str()));
+    QFile file(QFile::decodeName(path.c_str()));
+    if (!IsSmallFile(path, MostBytes) || !file.open(QIODevice::ReadOnly)) return MakeEmptyFrame();
+    if (!IsMadeOfPixels(QImageReader::imageFormat(&file)) || !file.reset()) return MakeEmptyFrame();
+    QByteArray bytes = WithoutPngExtras(file.read(MostBytes));
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer);
     reader.setDecideFormatFromContent(true);
-    if (!IsMadeOfPixels(reader.format())) return MakeEmptyFrame();
     const QSize size = reader.size();
     const qint64 pixels = qint64{size.width()} * size.height();
     if (size.isEmpty() || m_pixels + pixels > MostPixels) return MakeEmptyFrame();
@@ -176,7 +216,8 @@ QVariant CHtmlDocument::loadResource(int, const QUrl& name)
     QString source = FromPictureName(name.toString());
     if (source.contains(u'&'))
         source = QTextDocumentFragment::fromHtml(source.replace(u'<', QStringLiteral("&lt;"))).toPlainText();
-    const std::string path = FindPicture(source.toStdString());
+    std::error_code isMissing;
+    const std::string path = std::filesystem::canonical(FindPicture(source.toStdString()), isMissing);
     const auto [known, isNew] = m_pictures.try_emplace(path);
     if (isNew) known->second = ReadPicture(path);
     addResource(ImageResource, name, known->second);

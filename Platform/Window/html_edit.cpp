@@ -1,4 +1,5 @@
 #include "Platform/Window/html_p.h"
+#include "Resources/resource.h"
 
 using Command = CHtmlEdit::Command;
 using LetterChange = std::function<void(QTextCharFormat&)>;
@@ -350,6 +351,7 @@ struct CHtmlEdit::Editor : QTextEdit
                 table.cellAt(std::min(cells.top(), table.rows() - 1), std::min(cells.left(), table.columns() - 1));
             if (cell.isValid()) cursor = cell.firstCursorPosition();
         });
+        text->markContentsDirty(0, text->characterCount()); // or the toolkit paints rows that it has not laid out
     }
 
     // ---- the toolkit's events
@@ -394,20 +396,29 @@ struct CHtmlEdit::Editor : QTextEdit
 
     QMimeData* createMimeDataFromSelection() const override { return CopySelection(textCursor()); }
     bool canInsertFromMimeData(const QMimeData* data) const override { return data->hasHtml() || data->hasText(); }
+    // All of it with its formats, else all of its text, else nothing.
     void insertFromMimeData(const QMimeData* data) override
     {
         constexpr qsizetype MostPasted = 1 << 20;
-        const CCleanHtml clean = CleanHtml(data->html().left(MostPasted), HtmlUse::Editor);
-        const bool nestsTables = CountTablesAround() > 0 && clean.html.contains(u"<table");
+        const CCleanHtml clean = CleanHtml(data->html(), IsOwnCopy(*data) ? HtmlUse::Editor : HtmlUse::Pasted);
+        const bool isTooLong = clean.html.size() > MostPasted;
         CHtmlDocument part;
-        if (!nestsTables) part.Load(clean, {});
+        if (!isTooLong) part.Load(clean, {});
+        const bool keepsFormats = !part.isEmpty() && (CountTablesAround() == 0 || !clean.html.contains(u"<table"));
+        const QString plain = keepsFormats ? QString() : data->hasText() ? data->text() : part.toPlainText();
+        if (plain.size() > MostPasted || (isTooLong && plain.isEmpty()))
+            return TellAfterwards(*this, ModuleText(IDS_PASTE_TOO_LONG, "The text is too long."));
+        const bool isNothing = !keepsFormats && plain.isEmpty();
+        if (clean.lostPicture || (isNothing && data->hasImage()))
+            TellAfterwards(*this, ModuleText(IDS_PASTE_LEFT_PICTURES, "Pictures cannot be pasted."));
+        if (isNothing) return;
         LeaveLink();
-        Edit([&](QTextCursor& cursor) {
-            if (part.isEmpty())
-                cursor.insertText(data->text().left(MostPasted));
-            else
-                cursor.insertFragment(QTextDocumentFragment(&part));
+        text->Fill([&] {
+            Edit([&](QTextCursor& cursor) {
+                keepsFormats ? cursor.insertFragment(QTextDocumentFragment(&part)) : cursor.insertText(plain);
+            });
         });
+        ensureCursorVisible();
     }
 
     const QPointer<QWidget> box;

@@ -11,6 +11,7 @@ inline const QColor HTML_LINK_COLOR(0x06, 0x45, 0xad);
 enum class HtmlUse
 {
     Editor, // what WriteHtml can write again
+    Pasted, // the same from another program: without pictures, but for those on the web
     Page
 };
 
@@ -20,6 +21,7 @@ struct CCleanHtml
 {
     QString html; // well-formed, of known elements and attributes, and within limits
     bool lost = false;
+    bool lostPicture = false; // of what is pasted
 };
 CCleanHtml CleanHtml(const QString& markup, HtmlUse use);
 
@@ -33,6 +35,7 @@ QString FromPictureName(const QString& name);
 QString WriteHtml(const QTextDocument& document);
 // As text and as HTML, for the clipboard. The caller owns it.
 QMimeData* CopySelection(const QTextCursor& cursor);
+bool IsOwnCopy(const QMimeData& data);
 QString EscapeHtmlText(const QString& text);
 QString EscapeHtmlValue(const QString& value);
 
@@ -45,6 +48,8 @@ public:
     explicit CHtmlDocument(QObject* parent = nullptr);
     void Load(const CCleanHtml& clean, const std::string& folder);
     void ShowIn(QTextEdit& edit);
+    // For changes that may bring long words: nothing is laid out before it is known how they are to be broken.
+    void Fill(const std::function<void()>& change);
     const std::string& GetFolder() const { return m_folder; }
 
 protected:
@@ -55,7 +60,7 @@ private:
     QPixmap ReadPicture(const std::string& path);
 
     std::string m_folder;
-    std::map<std::string, QPixmap> m_pictures; // by path
+    std::map<std::string, QPixmap> m_pictures; // by real path
     qint64 m_pixels = 0;                       // of them all
     qint64 m_searchTime = 0;                   // nanoseconds, for them all
 };

@@ -282,11 +282,19 @@ QString WriteHtml(const QTextDocument& document)
     return nothing.match(html).hasMatch() ? QString() : html;
 }
 
+static const QString OWN_COPY = QStringLiteral("application/x-tabvue-note");
+
+bool IsOwnCopy(const QMimeData& data)
+{
+    return data.hasFormat(OWN_COPY);
+}
+
 // The toolkit's own copy of selected cells writes beyond its memory where some of them are merged.
 QMimeData* CopySelection(const QTextCursor& cursor)
 {
     const QString characterSet = QStringLiteral("<meta charset=\"utf-8\">");
     auto* const data = new QMimeData;
+    data->setData(OWN_COPY, "1");
     if (cursor.hasComplexSelection()) {
         int row = 0, rows = 0, column = 0, columns = 0;
         cursor.selectedTableCells(&row, &rows, &column, &columns);

@@ -237,11 +237,16 @@ CString Clipboard::GetText()
     return FromQt(QGuiApplication::clipboard()->text());
 }
 
-bool Clipboard::HasText()
+bool Clipboard::GetWholeText(CString& text)
 {
     StartToolkit();
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    return data && data->hasText();
+    if (!data || !data->hasText()) return false;
+    const QString pasted = TidyPastedText(data->text());
+    const CString refusal = ExplainForeignLetter(pasted);
+    if (!refusal.IsEmpty()) MessageBox(nullptr, refusal, {}, MB_ICONEXCLAMATION);
+    text = FromQt(pasted);
+    return refusal.IsEmpty();
 }
 
 void Clipboard::SetPicture(const CBitmap& picture, std::string_view svg)

@@ -1,5 +1,6 @@
 #include "Platform/Base/module.h"
 #include "Platform/Window/window_p.h"
+#include "Resources/resource.h"
 
 // ---- texts ---------------------------------------------------------------------------------------------------------
 
@@ -21,6 +22,27 @@ QString PathToQt(std::string_view path)
 {
     const QString text = QString::fromUtf8(path.data(), static_cast<qsizetype>(path.size()));
     return text.contains(QChar::ReplacementCharacter) ? ToQt(CString::FromUtf8(path)) : text;
+}
+
+QString TidyPastedText(const QString& text)
+{
+    QString tidy = text.normalized(QString::NormalizationForm_C).replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
+    tidy.removeIf([](QChar c) { return c.category() == QChar::Other_Format && c != QChar::SoftHyphen; });
+    return tidy.replace(QChar::LineSeparator, u'\n').replace(QChar::ParagraphSeparator, u'\n');
+}
+
+CString ExplainForeignLetter(const QString& text)
+{
+    constexpr qsizetype Around = 30;
+    const QList<uint> letters = text.toUcs4();
+    const auto foreign = std::ranges::find_if(
+        letters, [](char32_t c) { return !Cp1252::FromUnicode(c) && FromQt(QString::fromUcs4(&c, 1)) == "?"; });
+    if (foreign == letters.end()) return {};
+    const qsizetype at = foreign - letters.begin(), begin = std::max<qsizetype>(0, at - Around);
+    const QString place =
+        text.mid(begin, at - begin) + "[?]" + text.mid(at + 1 + QChar::requiresSurrogates(*foreign), Around);
+    return CString::Formatted(ModuleText(IDS_LETTER_NOT_KEPT, "The character U+%04X cannot be stored.\n\n%s"), *foreign,
+                              FromQt(place.simplified()));
 }
 
 QString Doubled(QString text)

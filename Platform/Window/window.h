@@ -553,7 +553,8 @@ namespace Clipboard {
 void SetText(const CString& text);
 // Letters that code page 1252 lacks come out as "?".
 CString GetText();
-bool HasText();
+// For pasting. False without a text, and for one with such a letter: the user is told why.
+bool GetWholeText(CString& text);
 // As PNG and, for whoever prefers it, as the same drawing in SVG (svg.h).
 void SetPicture(const CBitmap& picture, std::string_view svg = {});
 } // namespace Clipboard

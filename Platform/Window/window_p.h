@@ -19,6 +19,12 @@
 QString ToQt(std::string_view text);
 CString FromQt(const QString& text);
 QString PathToQt(std::string_view path);
+// What is pasted, with "\n" for line ends, accents on their letters, and without marks that nobody sees.
+QString TidyPastedText(const QString& text);
+// Empty when the program can keep all its letters, or stand-ins for them; else what to tell the user.
+CString ExplainForeignLetter(const QString& text);
+// In a box over its window, once the toolkit is through with the key or the drop.
+void TellAfterwards(QWidget& control, const CString& message);
 // Texts from data: no letter of them is an access key.
 QString Doubled(QString text);
 inline QRect ToQt(const CRect& r)

@@ -79,6 +79,7 @@ protected:
 TEST(TitleCase, SmallWordsStaySmallInsideTheText)
 {
     for (const auto& [before, after] : {std::pair("THE COST OF LIVING IN PEI", "The Cost of Living in PEI"),
+                                        {"women’s ‘work’", "Women’s ‘Work’"},
                                         {"(the end)", "(The End)"},
                                         {"québec, île d'orléans", "Québec, Île D'orléans"},
                                         {"in 2nd straße of, tv-sets to", "In 2Nd Straße Of, TV-Sets to"},
@@ -425,6 +426,17 @@ TEST_F(DimensionWindow, PeriodsAreNeitherEditedNorMoved)
     Drive::Drag(List(), Cell(CODE, 1), Cell(CODE, 6), MK_SHIFT);
     EXPECT_FALSE(IsPossible(ID_PASTE));
     EXPECT_EQ(Texts(CODE), periods);
+}
+
+TEST_F(DimensionWindow, ALetterThatCannotBeStoredIsNotPasted)
+{
+    const std::string codes = Texts(CODE);
+    Drive::Click(List(), Cell(CODE, 1));
+    Drive::CopyElsewhere("Łódź");
+    Drive::AnswerNext(IDOK);
+    Choose(ID_PASTE);
+    EXPECT_TRUE(Drive::LastMessage().Find("U+0141") > 0);
+    EXPECT_EQ(Texts(CODE), codes);
 }
 
 TEST_F(DimensionWindow, ADataFileHasThisWindowAlone)

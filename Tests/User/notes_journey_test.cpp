@@ -171,6 +171,7 @@ TEST_F(Notes, EverySubjectHasOneWindowThatFollowsItsTexts)
         }
     EXPECT_EQ(Main().MDIGetChildren().size(), 6u);
     Picture(Main(), "notes-pages");
+    EXPECT_TRUE(Main().MDIGetActive()->GetWindowText().StartsWith("Item: 1890 \x96 Population"));
 
     Model().SetCurrentPosition(YEAR, Position(0)); // the page keeps its own item
     Drive::Choose(Main(), ID_NEXT_LANGUAGE);
@@ -183,6 +184,9 @@ TEST_F(Notes, EverySubjectHasOneWindowThatFollowsItsTexts)
     ASSERT_EQ(Model().ShowOnlyItems(YEAR, std::array{0}), 0u);
     Drive::Choose(Main(), ID_PAGE_RELOAD);
     EXPECT_TRUE(Holds(PageText(), "<b>new"));
+    Drive::AnswerNext(IDOK);
+    Drive::Choose(Main(), ID_EDIT_ITEM_NOTE); // not that of another item
+    EXPECT_TRUE(Holds(Drive::LastMessage().ToUtf8(), "does not show the item"));
 
     CloseDimensionPages(*m_grid);
     EXPECT_EQ(Main().MDIGetChildren().size(), 2u);
@@ -392,6 +396,13 @@ TEST_F(Notes, TheTextsOfAnExtractAndItsFieldsAreSavedAtOnce)
         EXPECT_TRUE(Holds(PageText(), std::string("On\n") + title));
     }
     Picture(Main(), "notes-field");
+
+    GBlddef_Of(Model())->input.serialId = 8; // the table is no longer this extract's
+    Drive::AnswerNext(IDOK);
+    Answer(ID_EDIT_FIELD_SUMMARY, [](CDialog& dialog) {
+        Drive::Type(dialog.Item(IDC_SUMMARY_TITLE), "x");
+        Drive::ClickItem(dialog, IDOK);
+    });
     Drive::Choose(Main(), ID_CLOSE_ALL);
     GBlddef_Definition read;
     CString title, author;

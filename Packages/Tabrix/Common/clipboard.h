@@ -8,10 +8,10 @@ inline void CopyTextToClipboard(const CString& text)
     if (!text.IsEmpty()) Clipboard::SetText(text);
 }
 
-// Without the line end that spreadsheets put behind the last cell.
-inline CString GetPastedText()
+// Without the line end that spreadsheets put behind the last cell. False when there is nothing that can be pasted.
+inline bool GetPastedText(CString& text)
 {
-    CString text = Clipboard::GetText();
-    if (text.EndsWith("\n")) text.Truncate(text.GetLength() - (text.EndsWith("\r\n") ? 2 : 1));
-    return text;
+    if (!Clipboard::GetWholeText(text)) return false;
+    if (text.EndsWith("\n")) text.Truncate(text.GetLength() - 1);
+    return true;
 }

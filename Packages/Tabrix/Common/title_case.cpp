@@ -13,10 +13,12 @@ static bool IsAmong(const auto& words, std::string_view word)
 void ToTitleCase(CString& text)
 {
     constexpr char SharpS = '\xdf'; // the one letter without a capital
+    constexpr char CurlyApostrophe = '\x92';
     const std::string upper = text.MakeUpper().Bytes();
     std::string title = text.MakeLower().Bytes();
     const auto isInWord = [&](size_t i) {
-        return i < title.size() && (title[i] != upper[i] || title[i] == '\'' || title[i] == SharpS);
+        return i < title.size() &&
+               (title[i] != upper[i] || title[i] == '\'' || title[i] == CurlyApostrophe || title[i] == SharpS);
     };
     for (size_t begin = 0, end = 0; begin < title.size(); begin = ++end) {
         while (isInWord(end))

@@ -166,5 +166,6 @@ ErrorCode GDimview::OnEditCopy()
 ErrorCode GDimview::OnEditPaste()
 {
     if (!CanChangeItemTexts(*GetModel(), GetDimension())) return Refuse();
-    return Clipboard::HasText() ? StoreText(Items().nCurrentField, Items().nCurrentPosition, GetPastedText()) : 0;
+    CString text;
+    return GetPastedText(text) ? StoreText(Items().nCurrentField, Items().nCurrentPosition, text) : 0;
 }

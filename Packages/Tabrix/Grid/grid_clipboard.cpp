@@ -15,10 +15,11 @@ ErrorCode GTableView::CopyCells()
 
 ErrorCode GTableView::PasteCell()
 {
-    if (!Clipboard::HasText()) return 0;
+    CString text;
+    if (!GetPastedText(text)) return 0;
     bool stored = false;
     GLOG_TRY(ShowsStoredCells(stored));
-    if (stored) GLOG_TRY(StoreCellText(GetCurrentPositions(), GetPastedText(), stored));
+    if (stored) GLOG_TRY(StoreCellText(GetCurrentPositions(), text, stored));
     if (!stored) MessageBeep(MB_ICONEXCLAMATION);
     return 0;
 }

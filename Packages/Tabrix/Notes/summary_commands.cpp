@@ -3,6 +3,7 @@
 #include "Packages/Blddef/fieldtexts.h"
 #include "Packages/Blddef/view.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Notes/notes.h"
 #include "Packages/Prefs/prefs.h"
@@ -283,6 +284,15 @@ static ErrorCode StoreFieldTexts(GBlddef_Definition& definition, GBlddef_SourceF
     return RewriteExtract(definition);
 }
 
+// The user is told when an extract names a table that is not its own.
+static ErrorCode CanChangeFieldTexts(const GBlddef_Definition& definition, const std::string& table, bool& can)
+{
+    GLOG_TRY(GNfile_CanUpdateExisting(table, can));
+    if (!can || !definition.IsExtract()) return 0;
+    GLOG_TRY(GLdqvx_IsOwnDataTable(definition, table, can));
+    return can ? 0 : GLangm_MessageBox(Shell::Kind::Warning, IDS_NOT_OWN_DATA_TABLE, Path::Shown(Path::Full(table)));
+}
+
 ErrorCode EditTableSummary(CWnd* owner, GBlddef_Definition& definition, const CString& name, GLang_ID language)
 {
     GBlddef_SourceField* field = nullptr;
@@ -294,7 +304,7 @@ ErrorCode EditTableSummary(CWnd* owner, GBlddef_Definition& definition, const CS
     GLOG_TRY(GBlddef_ChooseOwnFieldLanguage(definition, name, GLNGDAT_NAME, language, spoken, found, slot));
     if (!found) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(field->texts.GetTextOrDefault(slot, GLNGDAT_NAME, code));
-    GLOG_TRY(GNfile_CanUpdateExisting(field->codeFile, canUpdate));
+    GLOG_TRY(CanChangeFieldTexts(definition, field->codeFile, canUpdate));
 
     GSummaryDlg dialog(IDD_FIELD_SUMMARY, owner);
     dialog.SetCaption(LoadResourceText(IDS_FIELD_SUMMARY_CAPTION));

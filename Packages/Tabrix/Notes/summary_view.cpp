@@ -125,6 +125,9 @@ ErrorCode GSview::BuildPage(const SummaryPage& page)
     std::string folder;
     GLOG_TRY(GNotes_GetFolder(model, folder));
     m_browser.SetPage(text, folder);
+    const CString before = m_heading;
+    GLOG_TRY(collector.BuildHeading(model, m_heading));
+    if (m_heading != before) GetDocument()->SetTitle(GetDocument()->GetTitle());
     return 0;
 }
 
@@ -195,10 +198,14 @@ ErrorCode GSview::Reload()
 // On the page of an item it is that one, wherever the grid has gone since.
 ErrorCode GSview::EditNoteOfItem()
 {
-    GZview_PositionIndex position;
-    bool found = false;
-    if (m_page.kind == SummaryPage::Item) GLOG_TRY(FindItem(*GetModel(), m_page, position, found));
-    if (found) GLOG_TRY(GetModel()->SetCurrentPosition(m_page.dimension, position));
+    if (m_page.kind == SummaryPage::Item) {
+        GZview_PositionIndex position;
+        bool found = false;
+        GLOG_TRY(FindItem(*GetModel(), m_page, position, found));
+        if (!found) return GLangm_ReportMessage(Shell::Kind::Information, IDS_ITEM_OF_PAGE_NOT_SHOWN);
+        GLOG_TRY(MakeSubjectCurrent());
+        GLOG_TRY(GetModel()->SetCurrentPosition(m_page.dimension, position));
+    }
     return EditItemNote(*this);
 }
 

@@ -31,6 +31,7 @@ class GSview : public GTabrixView
 public:
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Summary; }
     bool ShowsDefinition() const override { return m_page.kind >= SummaryPage::Definition; }
+    CString GetWindowName() const override { return m_heading.IsEmpty() ? GTabrixView::GetWindowName() : m_heading; }
 
     const SummaryPage& GetPage() const { return m_page; }
     // ERROR_FAILED for no page. After a failure the window is about what it was.
@@ -64,6 +65,7 @@ private:
     ErrorCode Print();
 
     SummaryPage m_page;
+    CString m_heading;
     CHtmlView m_browser;
 };
 
