@@ -505,6 +505,7 @@ private:
         if (name == u"a") CloseDownTo(Find("a"));
         if (role == Role::Inline) return true;
         CloseDownTo(Find("p h1 h2 h3 h4 h5 h6"));
+        if (role == Role::Block && m_grids.size() > 1) return (m_cells += CELL_COSTS[m_grids.size() - 1]) <= MOST_CELLS;
         if (role != Role::Item) return role != Role::Table || m_cells <= MOST_CELLS;
         if (++m_items > MOST_ITEMS) return false;
         const int list = Find("ul ol dl"), item = Find("li dt dd");

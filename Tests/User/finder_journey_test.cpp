@@ -240,7 +240,7 @@ TEST_F(FinderJourney, AHugeCatalogueIsNotRead)
     std::ofstream(Shelf("QVTABLES.DIR")) << "[Categories]\nC1=\n[Files]\nT1=a.qvt,Believed,0\n;";
     fs::resize_file(Shelf("QVTABLES.DIR"), 20'000'000);
     Catalogue();
-    EXPECT_TRUE(Holds(Stored(), "T1=a.qvt,A,"));
+    EXPECT_NE(Stored().find("T1=a.qvt,A,"), std::string::npos);
 }
 
 TEST_F(FinderJourney, ForceRebuildKeepsNoCatalogueWhileAFileCannotBeRead)
