@@ -246,6 +246,7 @@ bool Clipboard::GetWholeText(CString& text)
     const CString refusal = ExplainForeignLetter(pasted);
     if (!refusal.IsEmpty()) MessageBox(nullptr, refusal, {}, MB_ICONEXCLAMATION);
     text = FromQt(pasted);
+    text.Replace("\n", "\r\n"); // as all texts have them
     return refusal.IsEmpty();
 }
 

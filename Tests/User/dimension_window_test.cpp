@@ -430,8 +430,8 @@ TEST_F(DimensionWindow, PeriodsAreNeitherEditedNorMoved)
 
 TEST_F(DimensionWindow, ALetterThatCannotBeStoredIsNotPasted)
 {
+    OpenList(SEX);
     const std::string codes = Texts(CODE);
-    Drive::Click(List(), Cell(CODE, 1));
     Drive::CopyElsewhere("Łódź");
     Drive::AnswerNext(IDOK);
     Choose(ID_PASTE);

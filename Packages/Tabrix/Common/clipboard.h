@@ -12,6 +12,6 @@ inline void CopyTextToClipboard(const CString& text)
 inline bool GetPastedText(CString& text)
 {
     if (!Clipboard::GetWholeText(text)) return false;
-    if (text.EndsWith("\n")) text.Truncate(text.GetLength() - 1);
+    if (text.EndsWith("\r\n")) text.Truncate(text.GetLength() - 2);
     return true;
 }
