@@ -43,7 +43,7 @@ PTChart_Shape MakeFront(const PTChart_Plot& plot, const Bar& bar, double from, d
 }
 
 // A bar that the scale cuts must not look whole: it loses the border of its end, and fades beyond the edge.
-void AddOpenEnd(PTChart_Shapes& shapes, const PTChart_Plot& plot, const Bar& bar, TChart_Hit hit)
+void AddOpenEnd(PTChart_Shapes& shapes, const PTChart_Plot& plot, const Bar& bar, bool thin, TChart_Hit hit)
 {
     constexpr int Steps = 4, Step = 2; // of pixels; the first lies on the border
     const double edge = plot.Across(plot.Held(bar.to)), beyond = plot.Across(bar.to) - edge;
@@ -51,7 +51,7 @@ void AddOpenEnd(PTChart_Shapes& shapes, const PTChart_Plot& plot, const Bar& bar
     const double step = std::copysign(Step, beyond), begin = edge - step / 2;
     for (int n = 0; n < Steps; ++n) {
         shapes.push_back(MakeFront(plot, bar, begin + n * step, begin + (n + 1) * step, hit));
-        shapes.back().brush = PTChart_Brush(plot.picture.styles[hit.series], 1.0 * n / Steps, true);
+        shapes.back().brush = PTChart_Brush(plot.picture.styles[hit.series], 1.0 * n / Steps, thin);
     }
 }
 
@@ -59,17 +59,19 @@ void AddBar(PTChart_Shapes& shapes, const PTChart_Plot& plot, const Bar& bar, si
 {
     constexpr double LeastWithBorder = 5, LeastDepth = 1;
     const double from = plot.Held(bar.from), to = plot.Held(bar.to);
-    if (from == to && from != bar.from) return; // outside the scale
+    const bool inStack = plot.picture.kind.flags & TChart_Stacked, outside = from == to && from != bar.from;
+    if (outside && inStack) return;
     const TChart_Hit hit{TChart_Hit::Series, category, series};
     PTChart_Shape front = MakeFront(plot, bar, plot.Across(from), plot.Across(to), hit);
     const TChart_Style& style = plot.picture.styles[series];
-    const bool inStack = plot.picture.kind.flags & TChart_Stacked; // there a thin one is known by its colour alone
+    // In a stack a thin one is known by its colour alone.
     const bool thin = (inStack ? std::min(front.box.Width(), front.box.Height()) : bar.width) < LeastWithBorder;
+    if (outside) return AddOpenEnd(shapes, plot, bar, thin, hit); // its figure is not missing
     front.pen = thin ? NULL_PEN : PTChart_BorderPen(style);
     front.brush = PTChart_Brush(style, 0, thin);
     if (plot.depth >= LeastDepth) AddDepth(shapes, front.box, plot.depth, style, thin, hit);
     shapes.push_back(std::move(front));
-    AddOpenEnd(shapes, plot, bar, hit);
+    AddOpenEnd(shapes, plot, bar, thin, hit);
 }
 
 // What is nearer comes later: series from the back, categories from the left or from below.

@@ -222,7 +222,9 @@ TEST(Chart, AScaleSetByHandCutsAndIsThinned)
     EXPECT_LE(std::ssize(picture.scale.GetTicks()), plot.Height() / picture.scaleFont.GetMetrics().height + 1);
     const auto colour = [&](int bar, int y) { return pixels.GetPixel(plot.left + plot.Width() * bar / 4, y); };
     EXPECT_EQ(colour(1, plot.bottom - 3), WHITE);
+    EXPECT_NE(colour(1, plot.bottom + 3), WHITE); // it ends below the scale, and is not missing
     EXPECT_EQ(colour(2, plot.bottom - 3), chart.styles[0].fill);
+    EXPECT_EQ(colour(2, plot.bottom + 3), WHITE);
     EXPECT_EQ(colour(3, plot.top + 3), chart.styles[0].fill);
     EXPECT_EQ(colour(3, plot.top), chart.styles[0].fill); // no border ends it
     EXPECT_NE(colour(3, plot.top - 3), WHITE);
