@@ -9,6 +9,8 @@
 #include <QPrinterInfo>
 
 #include <clocale>
+#include <cstdio>
+#include <cstdlib>
 #include <future>
 #include <langinfo.h>
 #include <map>
@@ -112,8 +114,15 @@ static const CAnswers& AskPrintingSystem(std::function<void(CAnswers&)> question
         return answers;
     });
     open = task.get_future();
-    std::thread(std::move(task)).detach(); // nor does the end of the program wait for it
+    std::thread(std::move(task)).detach();
     await(Patience);
+    // Nor does the end of the process wait. It must then leave the toolkit standing: the thread may wake at any moment.
+    const auto endAtOnce = [](int status, void*) {
+        if (!open.valid() || open.wait_for(std::chrono::seconds()) == std::future_status::ready) return;
+        std::fflush(nullptr);
+        std::_Exit(status);
+    };
+    if (open.valid()) on_exit(endAtOnce, nullptr);
     return last;
 }
 

@@ -1,6 +1,9 @@
 #include "Platform/Base/file.h"
 #include "Tests/Packages/Gpctrl/paper.h"
 
+#include <arpa/inet.h>
+#include <unistd.h>
+
 namespace {
 
 // Five pages that show their number.
@@ -138,6 +141,25 @@ TEST_F(Paper, TheDialogChecksPagesAndAsksForTheFile)
     NumberedPages pages;
     ASSERT_EQ(GGpctrl_Print(pages, m_control, "Test", m_folder / "people.qvt"), 0u);
     EXPECT_EQ(PagesOf(m_folder / "people.pdf"), "2323");
+}
+
+// In a process of its own, since the question stays open.
+TEST(Printers, AServerThatNeverAnswersHoldsUpNeitherTheListNorTheEnd)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto listAndEnd = [] {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        auto* const name = reinterpret_cast<sockaddr*>(&address);
+        const int server = socket(AF_INET, SOCK_STREAM, 0);
+        if (bind(server, name, size) != 0 || listen(server, 9) != 0 || getsockname(server, name, &size) != 0) return;
+        setenv("CUPS_SERVER", ("127.0.0.1:" + std::to_string(ntohs(address.sin_port))).c_str(), 1);
+        alarm(40);
+        std::exit(CPrinter::GetAll().back().IsFile() && !CPrinter{"office", "Office"}.GetPapers().empty() ? 7 : 1);
+    };
+    EXPECT_EXIT(listAndEnd(), testing::ExitedWithCode(7), "");
 }
 
 TEST_F(Paper, AFileWithoutATableGetsAPlainNameAndItsEnding)
