@@ -3,6 +3,7 @@
 #include "Packages/Fnutil/fnutil.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Linef/write.h"
+#include "Packages/Lnfile/list.h"
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Status/status.h"
 #include "Packages/Str/str.h"
@@ -86,11 +87,15 @@ ErrorCode GDprof_Selection::AddCodes(std::span<const CString> codes)
 ErrorCode GDprofi_ImportedSelection::LoadFromFile(const std::string& path)
 {
     std::string contents;
-    GLOG_TRY(GUtil_ReadFile(path, contents));
+    bool wasUtf8 = false;
+    GLOG_TRY(GLnfile_ReadList(path, contents, wasUtf8));
     std::erase(contents, '\r');
     std::vector<CString> codes;
     GUtil_SplitToList(contents, '\n', codes);
-    if (contents.ends_with('\n')) codes.pop_back();
+    for (CString& code : codes)
+        code.TrimRight();
+    while (!codes.empty() && codes.back().IsEmpty())
+        codes.pop_back();
     GLOG_TRY(AddCodes(codes));
     return 0;
 }
@@ -189,7 +194,8 @@ ErrorCode GDprof_Profile::MergeSelection(const CString& name, GDprof_Selection& 
     return 0;
 }
 
-ErrorCode GDprof_Profile::WriteSelection(const GDprof_Selection& selection, GStatus_Reporter* reporter)
+ErrorCode GDprof_Profile::WriteSelection(const GDprof_Selection& selection, GStatus_Reporter* reporter,
+                                         const std::string& definitions)
 {
     const CString& name = selection.GetName();
     bool has = false;
@@ -215,10 +221,44 @@ ErrorCode GDprof_Profile::WriteSelection(const GDprof_Selection& selection, GSta
             GLOG_TRY(reporter->ReportCount(GStatus_MessageKind::WritingProfile, static_cast<uint32_t>(end),
                                            static_cast<uint32_t>(codes.size())));
     }
+    if (!definitions.empty()) GLOG_TRY(SetGroupDefinition(name, definitions));
     return Flush();
 }
 
-ErrorCode GDprof_Profile::SaveFromView(const GDprof_Selection& selection, GStatus_Reporter* reporter)
+// Empty for whatever else a file from elsewhere names.
+ErrorCode GDprof_Profile::FindOwnDefinitions(const CString& name, std::string& path)
+{
+    path.clear();
+    bool has = false, known = false;
+    std::string own, named;
+    int32_t type = 0;
+    GLOG_TRY(HasSelection(name, has));
+    if (!has) return 0;
+    GLOG_TRY(GetFileName(own));
+    GLOG_TRY(GetGroupDefinition(name, named));
+    GLOG_TRY(GFnutil_FindFileType(named, type, known));
+    const auto folderOf = [](const std::string& file) { return Path::Full(Path::Folder(Path::Full(file))); };
+    if (known && type == GFnutil_DataTable && folderOf(named) == folderOf(own) && FileExists(named))
+        path = Path::Full(named);
+    return 0;
+}
+
+// The profile's table goes only when the file no longer names it. One that is in use just then stays behind.
+ErrorCode GDprof_Profile::Replace(const CString& name, const std::string& keep, FunctionRef<ErrorCode()> write)
+{
+    std::string old;
+    GLOG_TRY(Flush()); // what was changed before is not this call's to discard
+    GLOG_TRY(FindOwnDefinitions(name, old));
+    if (const ErrorCode code = GLog_Guard(write)) {
+        Discard();
+        return GLOG_FAIL(code);
+    }
+    if (!old.empty() && (keep.empty() || old != Path::Full(keep))) (void)GNfile_Delete(old);
+    return 0;
+}
+
+ErrorCode GDprof_Profile::SaveFromView(const GDprof_Selection& selection, GStatus_Reporter* reporter,
+                                       const std::string& definitions)
 {
     CString dimension;
     GLOG_TRY(GetRequiredValue(Summary, DimensionKey, dimension));
@@ -227,25 +267,14 @@ ErrorCode GDprof_Profile::SaveFromView(const GDprof_Selection& selection, GStatu
     if (IsSummary(selection.GetName()))
         return GLOG_FAIL(
             GLangm_SetErrorMessage(IDS_PROFILE_NAME_RESERVED, ERROR_INVALID_SECTION_NAME, selection.GetName()));
-    GLOG_TRY(Flush()); // what was changed before is not this call's to discard
-    const ErrorCode code = GLog_Guard([&] { return WriteSelection(selection, reporter); });
-    if (code != 0) Discard();
-    GLOG_TRY(code);
-    return 0;
+    return Replace(selection.GetName(), definitions, [&] { return WriteSelection(selection, reporter, definitions); });
 }
 
 ErrorCode GDprof_Profile::RemoveSelection(const CString& name)
 {
     if (!IsWritable()) return GLOG_FAIL(ERROR_ACCESS_DENIED);
-    std::string own, definitions;
-    GLOG_TRY(GetFileName(own));
-    GLOG_TRY(GetGroupDefinition(name, definitions));
-    int32_t type = 0;
-    bool known = false;
-    GLOG_TRY(GFnutil_FindFileType(definitions, type, known));
-    const auto folderOf = [](const std::string& path) { return Path::Full(Path::Folder(Path::Full(path))); };
-    if (known && type == GFnutil_DataTable && folderOf(definitions) == folderOf(own) && FileExists(definitions))
-        GLOG_TRY(GNfile_Delete(Path::Full(definitions)));
-    GLOG_TRY(RemoveSection(name));
-    return Flush();
+    return Replace(name, {}, [&]() -> ErrorCode {
+        GLOG_TRY(RemoveSection(name));
+        return Flush();
+    });
 }

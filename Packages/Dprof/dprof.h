@@ -45,7 +45,8 @@ private:
     std::unordered_set<CString> m_known;
 };
 
-// A profile whose codes come from a text file, one in each line.
+// A profile whose codes come from a text file, one in each line. Blanks behind a code and empty last lines
+// do not count.
 class GDprofi_ImportedSelection : public GDprof_Selection
 {
 public:
@@ -82,9 +83,11 @@ public:
     ErrorCode LoadSelection(const CString& name, GDprof_Selection& selection);
     // Adds the codes that the selection lacks, and nothing else.
     ErrorCode MergeSelection(const CString& name, GDprof_Selection& selection);
-    // Writes the file with this selection in place of one of the same name; after a failure it is as it was. 6216 for
-    // the selection of another dimension, ERROR_INVALID_SECTION_NAME for the name of the summary.
-    ErrorCode SaveFromView(const GDprof_Selection& selection, GStatus_Reporter* reporter = nullptr);
+    // Writes the file with this selection and the path of its table of definitions, in place of one of the same name,
+    // which goes as in RemoveSelection. After a failure all is as it was. 6216 for the selection of another dimension,
+    // ERROR_INVALID_SECTION_NAME for the name of the summary.
+    ErrorCode SaveFromView(const GDprof_Selection& selection, GStatus_Reporter* reporter = nullptr,
+                           const std::string& definitions = {});
     // With its table of definitions, if that is a data table beside the profile file: whatever else a file from
     // elsewhere names is left alone.
     ErrorCode RemoveSelection(const CString& name);
@@ -97,5 +100,8 @@ public:
 private:
     ErrorCode ReadSelection(const CString& name, GDprof_Selection& selection);
     ErrorCode ReadCodes(const CString& name, std::vector<CString>& codes);
-    ErrorCode WriteSelection(const GDprof_Selection& selection, GStatus_Reporter* reporter);
+    ErrorCode WriteSelection(const GDprof_Selection& selection, GStatus_Reporter* reporter,
+                             const std::string& definitions);
+    ErrorCode FindOwnDefinitions(const CString& name, std::string& path);
+    ErrorCode Replace(const CString& name, const std::string& keep, FunctionRef<ErrorCode()> write);
 };

@@ -249,15 +249,28 @@ ErrorCode GPrefs_SetLanguage(GLang_ID language)
     return 0;
 }
 
+// What a key of the settings cannot hold is written by its number, as in an address of the web.
+static CString ProfileKey(const CString& dimensionName)
+{
+    CString key;
+    for (const char c : dimensionName.Bytes())
+        if (c == '=' || (key.IsEmpty() && (c == '[' || c == ';' || c == ' ')))
+            key += CString::Formatted("%%%02X", int{c});
+        else
+            key += c;
+    return key;
+}
+
 std::string GPrefs_FindProfilePath(const CString& tableName)
 {
-    return Settings::Get(GPrefs_IniPath, "Profiles", tableName).Bytes();
+    return Settings::Get(GPrefs_IniPath, "Profiles", ProfileKey(tableName)).Bytes();
 }
 
 ErrorCode GPrefs_SetProfilePath(const CString& tableName, const std::string& path)
 {
-    if (!path.empty()) return GNfile_ErrnoToCode(Settings::Set(GPrefs_IniPath, "Profiles", tableName, path));
-    Settings::Remove(GPrefs_IniPath, "Profiles", tableName);
+    if (!path.empty())
+        return GNfile_ErrnoToCode(Settings::Set(GPrefs_IniPath, "Profiles", ProfileKey(tableName), path));
+    Settings::Remove(GPrefs_IniPath, "Profiles", ProfileKey(tableName));
     return 0;
 }
 

@@ -124,3 +124,17 @@ TEST_F(ProfileJourney, AGroupTravelsWithItsHiddenMembers)
     EXPECT_EQ(definition(0), all);
     EXPECT_EQ(definition(1), children);
 }
+
+TEST_F(ProfileJourney, AnyNameOfADimensionHasItsProfiles)
+{
+    for (const char* const name : {"Age=years", "[Age] 65+"}) {
+        ASSERT_EQ(GFocal_SetDimensionName(Model().GetTable(), AGE, GLANG_ENGLISH, name), 0u);
+        Save({2, 3}, "Small");
+        ASSERT_EQ(Model().ShowAllItems(AGE), 0u);
+        Apply({0}, {IDC_PROFILE_SHOW});
+        EXPECT_EQ(UsedCodes(), "0 5 ");
+        Save({2}, "Smaller");
+        std::filesystem::remove(GPrefs_FindProfilePath(name));
+        GPrefs_SetProfilePath(name, {});
+    }
+}

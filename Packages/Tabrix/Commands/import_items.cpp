@@ -2,6 +2,7 @@
 #include "Packages/Ldcsv/ldcsv.h"
 #include "Packages/Tabrix/Commands/table_commands.h"
 #include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Common/progress.h"
 #include "Resources/resource.h"
 
 #include <set>
@@ -37,7 +38,9 @@ ErrorCode ImportItems(GTabrixView& window)
     GZview_View& view = *window.GetModel();
     const int32_t dimension = view.GetCurrentDimension();
     GLOG_TRY(view.StoreItemOrder(dimension));
-    const ErrorCode loaded = GLdcsv_LoadItemAttributes(view.GetTable(), dimension, path);
+    const ErrorCode loaded = WithProgress([&](GStatus_Reporter& progress) {
+        return GLdcsv_LoadItemAttributes(view.GetTable(), dimension, path, &progress);
+    });
     GLOG_TRY(ReloadKeepingHidden(view, dimension)); // the rows before a failure stay
     GLOG_TRY(view.ReloadFields(dimension));
     return ExplainError(loaded, IDS_ITEMS_NOT_IMPORTED);

@@ -4,6 +4,7 @@
 #include "Packages/Dprofl/dprofl.h"
 #include "Packages/Fnutil/fnutil.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Nfile/nfile.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/Commands/profile_file.h"
 #include "Packages/Tabrix/Saving/save_as.h"
@@ -42,7 +43,7 @@ static ErrorCode TakeUsedItems(const GZview_View& model, int32_t dimension, GDpr
 
 // In a table beside the profile file that is named after the profile.
 static ErrorCode SaveProfileItemDefinitions(const GZview_View& model, int32_t dimension, GDprof_Profile& file,
-                                            const CString& profile)
+                                            const CString& profile, std::string& path)
 {
     const CWaitCursor wait;
     CString name = profile;
@@ -52,10 +53,9 @@ static ErrorCode SaveProfileItemDefinitions(const GZview_View& model, int32_t di
     GLOG_TRY(file.GetFileName(own));
     GLOG_TRY(GFnutil_GetTypeExtension(GFnutil_DataTable, extension));
     const std::string wanted = Path::Join(Path::Folder(own), name.ToUtf8() + '.' + extension);
-    std::string path = wanted;
+    path = wanted;
     if (IsNameTaken(wanted)) GLOG_TRY(GFnutil_MakeUniqueFileName(wanted, path));
-    GLOG_TRY(SaveAsProductTable(model, dimension, path, GZqvt_Definitions::Whole));
-    return file.SetGroupDefinition(profile, path);
+    return SaveAsProductTable(model, dimension, path, GZqvt_Definitions::Whole);
 }
 
 ErrorCode SaveDimensionProfile(GTabrixView& window)
@@ -79,8 +79,13 @@ ErrorCode SaveDimensionProfile(GTabrixView& window)
         }
         GLOG_TRY(selection.SetDescription(naming.description, model.GetLanguage()));
         GLOG_TRY(selection.SetName(naming.name));
-        GLOG_TRY(file.SaveFromView(selection));
-        return naming.saveDefinitions ? SaveProfileItemDefinitions(model, dimension, file, naming.name) : 0;
+        // The table first: a profile that is replaced stays whole until all of the new one is there.
+        std::string definitions;
+        if (naming.saveDefinitions)
+            GLOG_TRY(SaveProfileItemDefinitions(model, dimension, file, naming.name, definitions));
+        const ErrorCode code = file.SaveFromView(selection, nullptr, definitions);
+        if (code != 0 && !definitions.empty()) GNfile_Delete(definitions);
+        return code;
     });
 }
 
