@@ -195,10 +195,11 @@ ErrorCode MatchItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& conv
     if (search.field < 0) {
         if (search.positions.size() != table.dimensions.size()) return GLOG_FAIL(ERROR_FAILED);
         std::vector<double> values(slots.size());
-        GLOG_TRY(
-            PFocal_ReadCellsAlong(table, converter, search.dimension, search.positions, slots, values.data(), nullptr));
+        std::vector<uint8_t> missing(slots.size());
+        GLOG_TRY(PFocal_ReadCellsAlong(table, converter, search.dimension, search.positions, slots, values.data(),
+                                       missing.data()));
         for (size_t i = 0; i < slots.size(); ++i)
-            decide(i, matcher.InRange(values[i]));
+            decide(i, missing[i] == 0 && matcher.InRange(values[i]));
         return 0;
     }
 

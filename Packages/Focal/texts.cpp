@@ -62,21 +62,6 @@ ErrorCode WriteValue(const PFocal_FieldValues& values, const Wording& words, CSt
     return 0;
 }
 
-bool IsYes(const CString& text)
-{
-    if (text.IsEmpty()) return false;
-    if (text[0] == 'y' || text[0] == 'Y' || text == "1") return true;
-    for (int32_t language = 1; language < PFOCAL_MOST_LANGUAGES; ++language) {
-        bool loaded = false;
-        CString yes;
-        const auto id = language;
-        if (GLangm_IsLanguageLoaded(id, loaded) == 0 && loaded &&
-            GLangm_FormatStringInLanguage(IDS_YES, id, yes) == 0 && text.CompareNoCase(yes) == 0)
-            return true;
-    }
-    return false;
-}
-
 // The whole text must be a number.
 template <class Number>
 ErrorCode ReadNumber(const CString& text, Number& number)
@@ -226,7 +211,7 @@ ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_
         break;
     }
     case GFOCAL_BOOLEAN:
-        values.SetFlag(IsYes(text));
+        values.SetFlag(GFt_ReadYesOrNo(text).value_or(false));
         break;
     case GFOCAL_CODE:
         GLOG_TRY(StoreCode(table, dimension, values, item, text));

@@ -65,3 +65,21 @@ ErrorCode GFt_ForEach(FunctionRef<ErrorCode(uint32_t flag, bool& stop)> callback
     }
     return 0;
 }
+
+std::optional<bool> GFt_ReadYesOrNo(CString text)
+{
+    text.Trim().MakeLower();
+    if (text.StartsWith("y") || text == "1" || text == "true" || text == "vrai") return true;
+    if (text.IsEmpty() || text == "0" || text == "false" || text == "faux" || text == "n" || text == "no") return false;
+    for (GLang_ID language = GLANG_ENGLISH; language <= GLANG_COUNT; ++language) {
+        bool loaded = false;
+        if (GLangm_IsLanguageLoaded(language, loaded) != 0 || !loaded) continue;
+        for (const bool meaning : {true, false}) {
+            CString word;
+            if (GLangm_FormatStringInLanguage(meaning ? IDS_YES : IDS_NO, language, word) == 0 &&
+                word.MakeLower().StartsWith(text))
+                return meaning;
+        }
+    }
+    return std::nullopt;
+}

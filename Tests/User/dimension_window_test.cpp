@@ -322,6 +322,29 @@ TEST_F(DimensionWindow, WidthsAreStoredWhereTheTableCanBeWritten)
     EXPECT_EQ(Texts(LABEL, 0, 1), "All ages");
 }
 
+TEST_F(DimensionWindow, NumbersAndYesOrNoAreTakenAsTheUserWritesThemOrRefused)
+{
+    OpenList(SEX);
+    GZview_View& model = *List().GetModel();
+    int32_t number = 0, flag = 0;
+    ASSERT_EQ(GFocal_AddField(model.GetTable(), SEX, "Share", GFOCAL_DOUBLE, number), 0u);
+    ASSERT_EQ(GFocal_AddField(model.GetTable(), SEX, "Adult", GFOCAL_BOOLEAN, flag), 0u);
+    ASSERT_EQ(model.ReloadFields(SEX), 0u);
+    const std::tuple<int32_t, const char*, bool, const char*> cases[] = {
+        {number, "1,5", true, "1.500000"}, {number, "11.828", false, "1.500000"}, {number, "2.25", true, "2.250000"},
+        {flag, "TRUE", true, "Yes"},       {flag, "perhaps", false, "Yes"},       {flag, "FALSE", true, "No"}};
+    for (const auto& [field, pasted, isTaken, stored] : cases) {
+        GZview_Dimension& items = model.GetLayout().Dimension(SEX);
+        items.nCurrentField = GZview_ListedField(items.aVisibleFields.Count() - (field == flag ? 1 : 2));
+        if (!isTaken) Drive::AnswerNext(IDOK);
+        Paste(pasted);
+        Drive::ExpectAllAnswered();
+        CString text;
+        ASSERT_EQ(GFocal_GetItemFieldText(model.GetTable(), SEX, field, 0, text), 0u);
+        EXPECT_EQ(text, stored) << pasted;
+    }
+}
+
 TEST_F(DimensionWindow, CodesStayUniqueAndTextsAreStoredAsTyped)
 {
     OpenList(SEX);

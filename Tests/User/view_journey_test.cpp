@@ -65,9 +65,14 @@ TEST_F(Views, CellsAreCopiedAndOneIsPasted)
     ASSERT_EQ(m_grid->MoveCurrentCell(2, 0, true), 0u);
     Paste("1234\r\n");
     EXPECT_EQ(Copied(), "1234");
-    for (const char* refused : {"1\t2", "many", "\r\n"})
+    for (const char* refused : {"1\t2", "many", "\r\n", "11.828", " -1.000 "})
         Paste(refused);
     EXPECT_EQ(Copied(), "1234");
+    for (const auto& [text, shown] :
+         {std::pair("0.828", "1"), {"11.83", "12"}, {"1000.400", "1000"}, {"11,828", "12"}}) {
+        Paste(text); // none of them is thousands, to this user
+        EXPECT_EQ(Copied(), shown);
+    }
     Paste("..\n");
     ASSERT_EQ(Model().SelectRange(AGE, Position(2), Position(2)), 0u);
     ASSERT_EQ(Model().SelectRange(YEAR, Position(0), Position(0)), 0u);

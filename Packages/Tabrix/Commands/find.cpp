@@ -57,8 +57,9 @@ ErrorCode GItemFinder::SkipCells(Run run, size_t& skipped) const
     std::vector<Run> lists(others.begin(), others.end());
     lists[static_cast<size_t>(m_dimension)] = run;
     std::vector<double> values(run.size());
-    GLOG_TRY(GFocal_GetCellValues(m_model.GetTable(), m_model.CopyTimeSeriesSettings(), lists, values, nullptr));
-    while (skipped < run.size() && !IsInRange(values[skipped]))
+    std::vector<uint8_t> missing(run.size());
+    GLOG_TRY(GFocal_GetCellValues(m_model.GetTable(), m_model.CopyTimeSeriesSettings(), lists, values, missing.data()));
+    while (skipped < run.size() && (missing[skipped] != 0 || !IsInRange(values[skipped])))
         ++skipped;
     return 0;
 }

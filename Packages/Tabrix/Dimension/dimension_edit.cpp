@@ -1,8 +1,10 @@
+#include "Packages/Ft/ft.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/Common/clipboard.h"
 #include "Packages/Tabrix/Common/fonts.h"
 #include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Common/number_format.h"
 #include "Packages/Tabrix/Dimension/dimension_view.h"
 #include "Packages/Tabrix/Table/document.h"
 #include "Resources/resource.h"
@@ -109,6 +111,17 @@ void GDimview::OnSetFocus(CWnd*)
     if (m_CellEdit.IsEditing() && m_CellEdit.IsWindowVisible()) m_CellEdit.SetFocus();
 }
 
+// What the user has typed, as the table reads it: that knows no decimal comma, and takes any other word for No.
+static ErrorCode ReadTypedValue(int32_t type, CString& text)
+{
+    if (type == GFOCAL_BOOLEAN) return GFt_ReadYesOrNo(text) ? 0 : ERROR_NOT_A_NUMBER;
+    if (type != GFOCAL_DOUBLE) return 0;
+    std::optional<double> number;
+    if (!ReadTypedNumber(text, number) || !number) return ERROR_NOT_A_NUMBER;
+    text = CString::Formatted("%.17g", *number);
+    return 0;
+}
+
 // The table reads the text by the type of the field. All windows show it afterwards.
 ErrorCode GDimview::StoreText(GZview_ListedField field, GZview_PositionIndex position, const CString& text)
 {
@@ -117,10 +130,11 @@ ErrorCode GDimview::StoreText(GZview_ListedField field, GZview_PositionIndex pos
     CString stored = text;
     GLOG_TRY(model.IsCodeField(GetDimension(), field, isCode));
     if (isCode) GLOG_TRY(GFocal_CheckName(text, stored, GFOCAL_MOST_NAME));
-    const ErrorCode code = model.SetItemFieldTextAt(GetDimension(), GZview_NthField(int32_t{field}), position, stored);
+    ErrorCode code = ReadTypedValue(Items().GetListedField(field).GetType(), stored);
+    if (code == 0) code = model.SetItemFieldTextAt(GetDimension(), GZview_NthField(int32_t{field}), position, stored);
     if (code == ERROR_CODE_TAKEN) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_ITEM_CODE_TAKEN, code, stored));
     if (code == ERROR_NOT_A_NUMBER)
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NOT_OF_THE_FIELD_TYPE, code, stored.Left(MOST_TEXT),
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NOT_OF_THE_FIELD_TYPE, code, text.Left(MOST_TEXT),
                                                 Items().GetListedField(field).GetName()));
     GLOG_TRY(code);
     GetDocument()->UpdateAllViews();
