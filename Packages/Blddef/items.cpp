@@ -1,5 +1,6 @@
 #include "Packages/Blddef/blddef.h"
 #include "Packages/Focal/cells.h"
+#include "Packages/Focal/periods.h"
 #include "Packages/Focalu/focalu.h"
 
 // Items and periods for what a definition names.
@@ -14,7 +15,7 @@ struct Calendar
     ErrorCode Read(GFocal_Handle table)
     {
         GLOG_TRY(GFocal_GetPeriodicity(table, periodicity));
-        GLOG_TRY(GFocal_GetSystemFiscalMonth(table, yearStart));
+        GLOG_TRY(GFocal_GetYearStart(table, yearStart));
         return 0;
     }
 };
@@ -80,11 +81,7 @@ ErrorCode GBlddef_ParsePeriod(GFocal_Handle table, std::string_view label, GJdat
     int32_t named = 0;
     GLOG_TRY(calendar.Read(table));
     GLOG_TRY(GJdate_ParseDate(calendar.periodicity, label, format, GLANG_ENGLISH, named));
-    GLOG_TRY(GJdate_GetPeriodStart(named, calendar.periodicity, calendar.yearStart, day));
-    if (day == named || calendar.periodicity == GJDATE_WEEKLY) return 0; // a week is named by any of its days
-    GLOG_TRY(GJdate_GetPeriodEnd(named, calendar.periodicity, calendar.yearStart, day));
-    ++day;
-    return 0;
+    return GJdate_GetNamedPeriod(named, calendar.periodicity, calendar.yearStart, day);
 }
 
 ErrorCode GBlddef_PlacePeriod(GFocal_Handle table, int32_t dimension, int32_t day, bool add, int32_t& item)

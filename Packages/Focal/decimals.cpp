@@ -24,6 +24,12 @@ bool IsReadOnly(GFocal_Handle handle)
 
 } // namespace
 
+ErrorCode PFocal_StartItemDecimals(PFocal_Table& table, int32_t dimension, int32_t item)
+{
+    const int32_t index = PFocal_FindFieldIndex(table, dimension, PFOCAL_DECIMALS_FIELD);
+    return index < 0 ? 0 : PFocal_SetItemFieldNumber(table, dimension, index, item, table.information.decimals);
+}
+
 ErrorCode GFocal_HasItemDecimals(GFocal_Handle handle, bool& has)
 {
     int32_t dimension = 0;

@@ -242,21 +242,22 @@ ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& 
     if (!state.codes.stale) state.codes.slots.emplace(code.Bytes(), slot);
     ItemAdded(table, dimension, slot);
     item = slot;
-    return 0;
+    return PFocal_StartItemDecimals(table, dimension, slot);
 }
 
 namespace {
 
 // The day that a period gets which joins the series at one of its ends.
-ErrorCode FindNextDay(const PFocal_FileInformation& information, int32_t wanted, int32_t& day)
+ErrorCode FindNextDay(const PFocal_Table& table, int32_t wanted, int32_t& day)
 {
-    const int32_t periodicity = information.periodicity;
+    const PFocal_FileInformation& information = table.information;
+    const int32_t periodicity = information.periodicity, yearStart = PFocal_GetYearStart(table);
     if (wanted == GFOCAL_PERIOD_AFTER_LAST) {
-        GLOG_TRY(GJdate_GetPeriodEnd(information.lastDate, periodicity, 1, day));
+        GLOG_TRY(GJdate_GetPeriodEnd(information.lastDate, periodicity, yearStart, day));
         ++day;
     } else if (wanted == GFOCAL_PERIOD_BEFORE_FIRST) {
-        GLOG_TRY(GJdate_GetPeriodStart(information.firstDate, periodicity, 1, day));
-        GLOG_TRY(GJdate_GetPeriodStart(day - 1, periodicity, 1, day));
+        GLOG_TRY(GJdate_GetPeriodStart(information.firstDate, periodicity, yearStart, day));
+        GLOG_TRY(GJdate_GetPeriodStart(day - 1, periodicity, yearStart, day));
     } else {
         day = wanted;
     }
@@ -299,7 +300,7 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t w
     if (state.items > 0 && (last < first || last - first > span)) return GLOG_FAIL(ERROR_DATES_OUT_OF_ORDER);
     int32_t day = FirstPeriod;
     const bool atAnEnd = wanted == GFOCAL_PERIOD_AFTER_LAST || wanted == GFOCAL_PERIOD_BEFORE_FIRST;
-    if (state.items > 0 || !atAnEnd) GLOG_TRY(FindNextDay(information, wanted, day));
+    if (state.items > 0 || !atAnEnd) GLOG_TRY(FindNextDay(table, wanted, day));
     if (day <= 0 || (state.items > 0 && (day <= last - span || day >= first + span)))
         return GLOG_FAIL(ERROR_PERIOD_TOO_FAR_AWAY);
 
@@ -311,11 +312,10 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t w
     GLOG_TRY(values.Seek(slot));
     values.SetDate({{}, day, 0});
     GLOG_TRY(values.Save());
-    information.lastDate = std::max(information.lastDate, day);
-    information.firstDate = std::min(information.firstDate, day);
     ItemAdded(table, dimension, slot);
     item = slot;
-    return 0;
+    GLOG_TRY(PFocal_SetDateRange(table, std::min(information.firstDate, day), std::max(information.lastDate, day)));
+    return PFocal_StartItemDecimals(table, dimension, slot);
 }
 
 ErrorCode GFocal_AddItem(GFocal_Handle handle, int32_t dimension, const CString& code, int32_t& item)

@@ -87,7 +87,9 @@ ErrorCode SortConvertedPeriods(PFocal_Table& table, const PFocal_TimeSeriesConve
     int32_t first = 0, last = -1;
     if (state.items > 0)
         GLOG_TRY(GetShownDays(table, settings.GetTargetPeriodicity(), settings.GetFiscalMonth(), first, last));
-    const bool asStored = table.ViewsPeriods(dimension) && table.view.periodicity == settings.GetTargetPeriodicity();
+    const bool asStored =
+        table.ViewsPeriods(dimension) && table.view.periodicity == settings.GetTargetPeriodicity() &&
+        GJdate_HaveSamePeriods(table.view.periodicity, table.view.fiscalMonth, settings.GetFiscalMonth());
     for (int32_t period = 0; period < converter.GetPeriodCount(); ++period) {
         const int32_t day = converter.GetFirstDay(period);
         ShowDays(period, day >= first && day <= last && !(asStored && state.view.IsHidden(period)), shown, items);

@@ -1,3 +1,5 @@
+#include "Packages/Focal/periods.h"
+
 #include "Packages/Focal/structure_p.h"
 #include "Packages/Jdate/jdate.h"
 
@@ -89,6 +91,33 @@ ErrorCode GFocal_SetSystemFiscalMonth(GFocal_Handle handle, int32_t month)
     return PFocal_Change(handle, [&](PFocal_Table& table) { table.information.fiscalMonthLessOne = month - 1; });
 }
 
+int32_t PFocal_GetYearStart(const PFocal_Table& table)
+{
+    const PFocal_FileInformation& information = table.information;
+    if (information.fiscalMonthLessOne > 0 && information.fiscalMonthLessOne < 12)
+        return information.fiscalMonthLessOne + 1;
+    if (!PFocal_HasTimeSeries(table) || table.dimensions.back().items == 0) return 1;
+
+    // A table from elsewhere may know its periods by any of their days, which then tell nothing.
+    const auto isStart = [&](int32_t day, int32_t yearStart) {
+        int32_t start = 0;
+        return GJdate_GetPeriodStart(day, information.periodicity, yearStart, start) == 0 && start == day;
+    };
+    const auto fits = [&](int32_t month) {
+        return isStart(information.firstDate, month) && isStart(information.lastDate, month);
+    };
+    if (!PFocal_IsPeriodicity(information.periodicity) || fits(1)) return 1;
+    if (fits(table.view.fiscalMonth)) return table.view.fiscalMonth; // four months give the same quarters
+    for (int32_t month = 2; month <= 12; ++month)
+        if (fits(month)) return month;
+    return 1;
+}
+
+ErrorCode GFocal_GetYearStart(GFocal_Handle handle, int32_t& month)
+{
+    return PFocal_Tell(handle, month, PFocal_GetYearStart);
+}
+
 // ---- Finding periods ----
 
 ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
@@ -111,6 +140,35 @@ ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t 
     });
 }
 
+// A stored view that converts counts its periods from the first: what it hides moves along, and new ones are shown.
+static ErrorCode MoveHiddenPeriods(PFocal_Table& table, int32_t first, int32_t last)
+{
+    const auto count = [&](int32_t from, int32_t to, int32_t& periods) {
+        return GJdate_CountPeriods(from, to, table.view.periodicity, table.view.fiscalMonth, periods);
+    };
+    const int32_t oldFirst = table.information.firstDate;
+    int32_t before = 0, between = 0;
+    if (first <= last) GLOG_TRY(count(oldFirst, table.information.lastDate, before));
+    if (before > 0) GLOG_TRY(count(std::min(first, oldFirst), std::max(first, oldFirst), between));
+    const int32_t shift = first < oldFirst ? between - 1 : 1 - between;
+
+    PFocal_Dimension& series = table.dimensions.back();
+    const PFocal_ViewDimension old = series.view;
+    series.view.Fill(series.Slots(), false);
+    for (int32_t period = 0; period < std::min(before, old.hiddenCount); ++period)
+        series.view.SetHidden(period + shift, old.IsHidden(period));
+    return 0;
+}
+
+ErrorCode PFocal_SetDateRange(PFocal_Table& table, int32_t first, int32_t last)
+{
+    if (table.ViewsPeriods(table.DimensionCount() - 1) && PFocal_IsPeriodicity(table.view.periodicity))
+        GLOG_TRY(MoveHiddenPeriods(table, first, last));
+    table.information.firstDate = first;
+    table.information.lastDate = last;
+    return 0;
+}
+
 ErrorCode PFocal_UpdateDateRange(PFocal_Table& table)
 {
     if (!PFocal_HasTimeSeries(table)) return 0;
@@ -123,9 +181,7 @@ ErrorCode PFocal_UpdateDateRange(PFocal_Table& table)
             last = std::max(last, day);
             return 0;
         }));
-    table.information.firstDate = first;
-    table.information.lastDate = last;
-    return 0;
+    return PFocal_SetDateRange(table, first, last);
 }
 
 namespace {
@@ -158,6 +214,27 @@ ErrorCode GFocal_GetItemByDate(GFocal_Handle handle, int32_t dimension, int32_t 
     return found ? 0 : GLOG_FAIL(ERROR_NO_SUCH_CODE);
 }
 
+static ErrorCode ForEachViewPeriod(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
+                                   int32_t index, GFocal_PeriodVisitor visit)
+{
+    if (!converter.IsConverting()) return PFocal_ForEachCodeRecord(table, dimension, index, visit);
+    bool stop = false;
+    for (int32_t period = 0; period < converter.GetPeriodCount() && !stop; ++period)
+        GLOG_TRY(visit(period, converter.GetFirstDay(period), stop));
+    return 0;
+}
+
+static ErrorCode FindViewPeriod(PFocal_Table& table, const PFocal_TimeSeriesConverter& converter, int32_t dimension,
+                                FunctionRef<bool(int32_t day)> matches, int32_t& position, bool& found)
+{
+    found = false;
+    return ForEachViewPeriod(table, converter, dimension, 0, [&](int32_t period, int32_t day, bool& stop) -> ErrorCode {
+        found = stop = matches(day);
+        if (found) position = period;
+        return 0;
+    });
+}
+
 ErrorCode GFocal_FindViewItemByDate(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t day,
                                     int32_t& position, bool& found)
 {
@@ -165,16 +242,52 @@ ErrorCode GFocal_FindViewItemByDate(GFocal_Handle handle, const GTscalc_Settings
         GLOG_TRY(table.CheckDimension(dimension));
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view));
-        if (!converter.IsConverting()) {
-            GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, position, found));
-            return 0;
+        const auto isThatDay = [&](int32_t own) { return own == day; };
+        return FindViewPeriod(table, converter, dimension, isThatDay, position, found);
+    });
+}
+
+// "2007" is a year, though one of the pictures of months would read it as July 2020.
+static ErrorCode ReadCalendarLabel(const CString& label, int32_t periodicity, int32_t language, int32_t& day)
+{
+    const int32_t written = periodicity == GJDATE_WEEKLY ? GJDATE_DAILY : periodicity;
+    int32_t named = 0;
+    if (GJdate_GetPeriodicityOfCode(label, language, named) == 0 && named != written)
+        return GLOG_FAIL(ERROR_OTHER_PERIODICITY);
+    if (GJdate_ParseDate(periodicity, label, GJDATE_ANY_FORMAT, language, day) != 0)
+        return GLOG_FAIL(ERROR_OTHER_PERIODICITY);
+    return 0;
+}
+
+ErrorCode GFocal_FindPeriodByLabel(GFocal_Handle handle, const GTscalc_Settings& view, int32_t language,
+                                   const CString& label, int32_t& position, bool& found)
+{
+    found = false;
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(table.CheckTimeSeries());
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        const bool converts = converter.IsConverting();
+        const int32_t periodicity = converts ? view.GetTargetPeriodicity() : table.information.periodicity;
+        const int32_t yearStart = converts ? view.GetFiscalMonth() : PFocal_GetYearStart(table);
+        const auto find = [&](FunctionRef<bool(int32_t day)> matches) {
+            return FindViewPeriod(table, converter, table.DimensionCount() - 1, matches, position, found);
+        };
+
+        // The labels of other years cannot be read: they tell neither the month nor, some of them, the century.
+        for (const int32_t month : {view.GetFiscalMonth(), yearStart}) {
+            if (month == 1 || periodicity >= GJDATE_MONTHLY) continue;
+            CString own;
+            GLOG_TRY(find([&](int32_t day) {
+                return GJdate_FormatPeriod(day, periodicity, month, language, own) == 0 && own == label;
+            }));
+            if (found) return 0;
         }
-        found = false;
-        for (int32_t period = 0; period < converter.GetPeriodCount() && !found; ++period) {
-            found = converter.GetFirstDay(period) == day;
-            if (found) position = period;
-        }
-        return 0;
+        int32_t first = 0, last = 0;
+        GLOG_TRY(ReadCalendarLabel(label, periodicity, language, first));
+        GLOG_TRY(GJdate_GetNamedPeriod(first, periodicity, yearStart, first));
+        GLOG_TRY(GJdate_GetPeriodEnd(first, periodicity, yearStart, last));
+        return find([&](int32_t day) { return day >= first && day <= last; });
     });
 }
 
@@ -208,9 +321,12 @@ ErrorCode GFocal_HasPeriod(GFocal_Handle handle, int32_t dimension, int32_t day,
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckDimension(dimension));
         if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
-        int32_t item = 0;
-        GLOG_TRY(PFocal_FindItemByDate(table, dimension, day, item, found));
-        return 0;
+        const int32_t yearStart = PFocal_GetYearStart(table);
+        int32_t first = 0, last = 0, item = 0;
+        GLOG_TRY(GJdate_GetPeriodStart(day, table.information.periodicity, yearStart, first));
+        GLOG_TRY(GJdate_GetPeriodEnd(day, table.information.periodicity, yearStart, last));
+        const auto isWithin = [&](int32_t own) { return own >= first && own <= last; };
+        return FindViewPeriod(table, {}, dimension, isWithin, item, found);
     });
 }
 
@@ -239,14 +355,7 @@ ErrorCode GFocal_ForEachViewPeriod(GFocal_Handle handle, const GTscalc_Settings&
         GLOG_TRY(table.CheckField(dimension, field, index));
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view, dimension));
-        if (!converter.IsConverting()) {
-            GLOG_TRY(PFocal_ForEachCodeRecord(table, dimension, index, visit));
-            return 0;
-        }
-        bool stop = false;
-        for (int32_t period = 0; period < converter.GetPeriodCount() && !stop; ++period)
-            GLOG_TRY(visit(period, converter.GetFirstDay(period), stop));
-        return 0;
+        return ForEachViewPeriod(table, converter, dimension, index, visit);
     });
 }
 

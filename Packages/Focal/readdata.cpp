@@ -152,7 +152,7 @@ private:
         if (m_items > PFOCAL_BLOCK_CELLS) return GLOG_FAIL(ERROR_FAILED);
         const GTscalc_CalcType_ID type = m_converter.GetSettings().GetCalcType();
         value = 0;
-        code = 0;
+        code = items.empty() ? 1 : 0;
         if (items.empty()) return 0;
         if (type == GTscalc_CalcType_ID::Minimum) value = std::numeric_limits<double>::max();
         if (type == GTscalc_CalcType_ID::Maximum) value = std::numeric_limits<double>::lowest();

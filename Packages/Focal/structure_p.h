@@ -122,6 +122,11 @@ ErrorCode PFocal_UseCurrentFormat(PFocal_Table& table);
 // Clears what the slots of deleted items hold in every field; they are given in rising order.
 ErrorCode PFocal_FreeSlots(PFocal_Table& table, int32_t dimension, std::span<const int32_t> slots);
 ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t day, int32_t& item);
+int32_t PFocal_GetYearStart(const PFocal_Table& table); // as GFocal_GetYearStart
+// The days of the earliest and the latest period, after periods have come or gone.
+ErrorCode PFocal_SetDateRange(PFocal_Table& table, int32_t first, int32_t last);
+// Gives a new item the decimals of the table, where the items of its dimension have their own.
+ErrorCode PFocal_StartItemDecimals(PFocal_Table& table, int32_t dimension, int32_t item);
 // Every present period. ERROR_NO_SUCH_FIELD for a field that does not hold dates.
 ErrorCode PFocal_ForEachCodeRecord(PFocal_Table& table, int32_t dimension, int32_t index,
                                    FunctionRef<ErrorCode(int32_t item, int32_t day, bool& stop)> visit);

@@ -1,6 +1,7 @@
 #include "Packages/Focalu/focalu.h"
 
 #include "Packages/Focal/cells.h"
+#include "Packages/Focal/periods.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Str/str.h"
@@ -61,7 +62,14 @@ ErrorCode GFocalu_FindItemByText(GFocal_Handle table, int32_t dimension, const C
         GLOG_TRY(GFocal_FindItemByCode(table, dimension, text, item, found));
         return 0;
     }
-    int32_t day = 0;
+    int32_t day = 0, yearStart = 1, periodicity = 0;
+    GLOG_TRY(GFocal_GetYearStart(table, yearStart));
+    if (yearStart != 1) {
+        GTscalc_Settings asStored;
+        GLOG_TRY(GFocal_GetPeriodicity(table, periodicity));
+        asStored.SetTargetPeriodicity(periodicity);
+        return GFocal_FindPeriodByLabel(table, asStored, GLANG_ENGLISH, text, item, found);
+    }
     GLOG_TRY(GJdate_ParsePeriodCode(text, GLANG_ENGLISH, day)); // as files have them
     GLOG_TRY(GFocal_FindItemByDate(table, dimension, day, item, found));
     return 0;
@@ -96,7 +104,7 @@ ErrorCode GFocalu_FormatItemPeriod(GFocal_Handle table, GLang_ID language, int32
     int32_t yearStart = 0;
     GLOG_TRY(GFocal_GetItemDate(table, dimension, item, day));
     GLOG_TRY(GFocal_GetPeriodicity(table, periodicity));
-    GLOG_TRY(GFocal_GetSystemFiscalMonth(table, yearStart));
+    GLOG_TRY(GFocal_GetYearStart(table, yearStart));
     GLOG_TRY(GJdate_FormatPeriod(day, periodicity, yearStart, language, label));
     return 0;
 }

@@ -354,6 +354,17 @@ ErrorCode GJdate_GetPeriodEnd(int32_t dayNumber, GJdate_Periodicity periodicity,
     return 0;
 }
 
+ErrorCode GJdate_GetNamedPeriod(int32_t dayNumber, GJdate_Periodicity periodicity, int32_t yearStart, int32_t& start)
+{
+    GLOG_TRY(GJdate_GetPeriodEnd(dayNumber, periodicity, 1, dayNumber));
+    return GJdate_GetPeriodStart(dayNumber, periodicity, yearStart, start);
+}
+
+bool GJdate_HaveSamePeriods(GJdate_Periodicity periodicity, int32_t yearStart, int32_t otherYearStart)
+{
+    return (yearStart - otherYearStart) % std::max(MonthsOf(periodicity), 1) == 0;
+}
+
 ErrorCode GJdate_CountPeriods(int32_t first, int32_t last, GJdate_Periodicity periodicity, int32_t yearStart,
                               int32_t& count)
 {

@@ -28,6 +28,11 @@ ErrorCode GJdate_IsValidDay(int32_t year, int32_t month, int32_t day, bool& vali
 // The first and last day of the period that holds a day. Years begin in the year-start month (1 to 12).
 ErrorCode GJdate_GetPeriodStart(int32_t dayNumber, GJdate_Periodicity periodicity, int32_t yearStart, int32_t& start);
 ErrorCode GJdate_GetPeriodEnd(int32_t dayNumber, GJdate_Periodicity periodicity, int32_t yearStart, int32_t& end);
+// The first day of the period that a label of the calendar stands for, given by any of its days: the one that begins
+// within it. Where years begin in April, 2002 is 2002/03.
+ErrorCode GJdate_GetNamedPeriod(int32_t dayNumber, GJdate_Periodicity periodicity, int32_t yearStart, int32_t& start);
+// Whether the same periods come of years that begin in either month, as the quarters of January and April do.
+bool GJdate_HaveSamePeriods(GJdate_Periodicity periodicity, int32_t yearStart, int32_t otherYearStart);
 // From the period of the first day to that of the last; 0 when the last day is before the first.
 ErrorCode GJdate_CountPeriods(int32_t first, int32_t last, GJdate_Periodicity periodicity, int32_t yearStart,
                               int32_t& count);

@@ -1,6 +1,7 @@
 #include "Packages/Ldqvn/ldqvn_p.h"
 
 #include "Packages/Focal/cells.h"
+#include "Packages/Focal/periods.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Str/str.h"
@@ -330,10 +331,9 @@ ErrorCode Reader::FindPeriod(const CString& label, GLang_ID language, int32_t& d
     }
     GLOG_TRY(GFocal_FindItemByDate(m_table, m_dimension, day, item, found));
     int32_t yearStart = 1;
-    GLOG_TRY(GFocal_GetSystemFiscalMonth(m_table, yearStart));
+    GLOG_TRY(GFocal_GetYearStart(m_table, yearStart));
     if (found || yearStart == 1 || m_periodicity >= GJDATE_MONTHLY) return 0;
-    GLOG_TRY(GJdate_GetPeriodEnd(day, m_periodicity, 1, day));
-    GLOG_TRY(GJdate_GetPeriodStart(day, m_periodicity, yearStart, day));
+    GLOG_TRY(GJdate_GetNamedPeriod(day, m_periodicity, yearStart, day));
     return GFocal_FindItemByDate(m_table, m_dimension, day, item, found);
 }
 

@@ -1,3 +1,4 @@
+#include "Packages/Focal/periods.h"
 #include "Packages/Focal/cells.h"
 #include "Packages/Focal/structure.h"
 #include "Packages/Langm/langm.h"
@@ -27,7 +28,7 @@ struct TimeSeries
         GLOG_TRY(GFocal_GetDimensionCount(table, dimension));
         --dimension;
         GLOG_TRY(GFocal_GetPeriodicity(table, periodicity));
-        GLOG_TRY(GFocal_GetSystemFiscalMonth(table, yearStart));
+        GLOG_TRY(GFocal_GetYearStart(table, yearStart));
         return GFocal_ForEachPeriod(table, dimension, 0, [&](int32_t, int32_t day, bool&) -> ErrorCode {
             GLOG_TRY(GJdate_GetPeriodStart(day, periodicity, yearStart, day));
             firstDays.insert(day);

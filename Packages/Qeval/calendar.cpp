@@ -1,12 +1,12 @@
 #include "Packages/Qeval/calendar.h"
 
-#include "Packages/Focal/cells.h"
+#include "Packages/Focal/periods.h"
 #include "Packages/Log/log.h"
 
 ErrorCode GQeval_Calendar::Read(GFocal_Handle table)
 {
     GLOG_TRY(GFocal_GetPeriodicity(table, periodicity));
-    return GFocal_GetSystemFiscalMonth(table, yearStart);
+    return GFocal_GetYearStart(table, yearStart);
 }
 
 ErrorCode GQeval_Calendar::GetPeriodOfDay(int32_t day, int32_t& period) const

@@ -43,7 +43,7 @@ ErrorCode GZcsv_WriteItems(const GZview_View& view, int32_t dimension, const std
     GLOG_TRY(WriteLine(file, names));
     for (GZview_PositionIndex position(0); position < count; ++position) {
         std::vector<CString> texts(1);
-        GLOG_TRY(view.GetItemCode(dimension, position, texts.front()));
+        GLOG_TRY(view.GetShownCode(dimension, position, texts.front()));
         for (const int32_t field : fields) {
             CString& text = texts.emplace_back();
             GLOG_TRY(GFocal_GetItemValueText(view.GetTable(), dimension, field, shown.GetItemAt(position), text));

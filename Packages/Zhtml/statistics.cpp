@@ -1,6 +1,7 @@
 #include "Packages/Blddef/blddef.h"
 #include "Packages/Date/date.h"
 #include "Packages/Focal/maps.h"
+#include "Packages/Focal/periods.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
@@ -114,8 +115,7 @@ ErrorCode StatReadOnly(Context& context, CString& text)
 ErrorCode DescribePeriods(Context& context, GFocal_Handle table, int32_t periodicity, CString& text)
 {
     int32_t month = 0, firstDay = 0, lastDay = 0;
-    GLOG_TRY(context.mode == Mode::File ? GFocal_GetSystemFiscalMonth(table, month)
-                                        : GFocal_GetViewFiscalMonth(table, month));
+    GLOG_TRY(context.mode == Mode::File ? GFocal_GetYearStart(table, month) : GFocal_GetViewFiscalMonth(table, month));
     GLOG_TRY(GFocal_GetFirstDate(table, firstDay));
     GLOG_TRY(GFocal_GetLastDate(table, lastDay));
     CString first, last, monthName;

@@ -190,8 +190,7 @@ ErrorCode GZview_View::RebuildDimension(int32_t number)
     return 0;
 }
 
-// The items as the stored view has them. All periods of a converted time series are shown: the table knows which of its
-// items are hidden, not which periods.
+// The items as the stored view has them; converted periods too, where it converts to the same ones and shows any.
 ErrorCode GZview_View::ReloadItems(int32_t number)
 {
     GLOG_TRY(CheckDimension(number));
@@ -205,7 +204,7 @@ ErrorCode GZview_View::ReloadItems(int32_t number)
     dimension.aSelection.clear();
     dimension.aOpenGroups.clear();
     dimension.aItemOrder = PZview_FromEngine(items);
-    if (converted)
+    if (converted && shown.empty())
         for (GZview_ItemEntry& entry : dimension.aItemOrder)
             entry.hidden = false;
     const int32_t before = dimension.GetPositionCount();

@@ -1,6 +1,7 @@
 #include "Packages/Zview/zview_p.h"
 
 #include "Packages/Focal/maps.h"
+#include "Packages/Focal/periods.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
@@ -76,18 +77,54 @@ ErrorCode GZview_View::AddItemAtCurrent(int32_t dimension, const CString& code, 
     return 0;
 }
 
+// Moves the last entries, which are new periods, to their places by date, if those before them run by date, oldest
+// or newest first.
+static ErrorCode PlaceByDate(GFocal_Handle table, int32_t dimension, size_t added, GZview_ItemOrder& order)
+{
+    std::map<int32_t, int32_t> days; // by item
+    GLOG_TRY(GFocal_ForEachPeriod(table, dimension, 0, [&](int32_t item, int32_t day, bool&) -> ErrorCode {
+        days[item] = day;
+        return 0;
+    }));
+    const auto dayOf = [&](const GZview_ItemEntry& entry) { return days[entry.item]; };
+    const auto firstNew = order.end() - static_cast<std::ptrdiff_t>(added);
+    if (std::ranges::is_sorted(order.begin(), firstNew, std::less(), dayOf))
+        std::ranges::stable_sort(order, std::less(), dayOf);
+    else if (std::ranges::is_sorted(order.begin(), firstNew, std::greater(), dayOf))
+        std::ranges::stable_sort(order, std::greater(), dayOf);
+    return 0;
+}
+
+// The same for the order in which the table opens, which may be another than the view's. Left alone, a new period would
+// stand where the deleted one stood whose slot it has.
+static ErrorCode StorePlacesOfPeriods(GFocal_Handle table, int32_t dimension, std::span<const int32_t> added)
+{
+    std::vector<int32_t> stored;
+    GLOG_TRY(GFocal_GetSortedItems(table, dimension, stored));
+    std::vector<int32_t> items = stored;
+    std::erase_if(items, [&](int32_t item) { return std::ranges::count(added, item) > 0; });
+    items.insert(items.end(), added.begin(), added.end());
+    GZview_ItemOrder order = PZview_FromEngine(items);
+    GLOG_TRY(PlaceByDate(table, dimension, added.size(), order));
+    items = PZview_ToEngine(order);
+    bool physical = false;
+    return items == stored ? 0 : GFocal_SetItemOrder(table, dimension, items, physical);
+}
+
 ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
 {
     constexpr int32_t MostEntries = 65534;
     GLOG_TRY(RequireTimeSeries());
     const int32_t number = GetDimensionCount() - 1;
+    int32_t yearStart = 1;
+    GLOG_TRY(GFocal_GetYearStart(m_table, yearStart));
     std::vector<int32_t> missing;
     for (int32_t day = firstDay; day <= lastDay;) {
         int32_t start = 0;
         int32_t end = 0;
         bool has = false;
-        GLOG_TRY(GJdate_GetPeriodStart(day, m_periodicity, 1, start));
-        GLOG_TRY(GJdate_GetPeriodEnd(day, m_periodicity, 1, end));
+        GLOG_TRY(GJdate_GetPeriodStart(day, m_periodicity, yearStart, start));
+        GLOG_TRY(GJdate_GetPeriodEnd(day, m_periodicity, yearStart, end));
         GLOG_TRY(GFocal_HasPeriod(m_table, number, start, has));
         if (!has) missing.push_back(start);
         if (std::ssize(missing) > MostEntries) break;
@@ -100,7 +137,7 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_PERIODS, ERROR_FAILED, MostEntries));
 
     GZview_Dimension& dimension = m_layout.Dimension(number);
-    const GZview_PositionIndex current = dimension.nCurrentPosition;
+    const GZview_ItemNumber current(dimension.GetCurrentItem());
     std::vector<int32_t> items;
     ErrorCode code = GFocal_AddTimePeriods(m_table, number, missing, items);
     if (items.empty()) return GLOG_FAIL(code);
@@ -109,10 +146,12 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
         if (code == 0) code = OnItemAdded(number, item);
     }
     dimension.aSelection.clear();
-    if (IsConverting()) GLOG_TRY(ShowAllPeriods());
+    GLOG_TRY(IsConverting() ? ShowAllPeriods() : PlaceByDate(m_table, number, items.size(), dimension.aItemOrder));
     PZview_RebuildPositionMap(dimension);
-    MoveTo(number, current);
+    GLOG_TRY(MakeItemCurrent(number, current));
     GLOG_TRY(code);
+    GLOG_TRY(StorePlacesOfPeriods(m_table, number, items));
+    GLOG_TRY(RereadFieldsKeepingState(number)); // the order is one of them
     if (m_definition) GLOG_TRY(m_definition->OnPeriodsAdded());
     return 0;
 }

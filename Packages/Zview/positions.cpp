@@ -1,3 +1,4 @@
+#include "Packages/Focal/periods.h"
 #include "Packages/Zview/zview_p.h"
 
 // What is current, selected, shown and hidden.
@@ -424,13 +425,10 @@ ErrorCode GZview_View::ShowItemByCode(int32_t dimension, const CString& code)
     int32_t item = 0;
     bool found = false;
     GLOG_TRY(GetDimensionType(dimension, type));
-    if (type == GFOCAL_TIME_SERIES_DIMENSION) {
-        int32_t day = 0;
-        GLOG_TRY(ParsePeriodCode(code, day));
-        GLOG_TRY(GFocal_FindViewItemByDate(m_table, m_timeSeries, dimension, day, item, found));
-    } else {
+    if (type == GFOCAL_TIME_SERIES_DIMENSION)
+        GLOG_TRY(GFocal_FindPeriodByLabel(m_table, m_timeSeries, m_language, code, item, found));
+    else
         GLOG_TRY(GFocal_FindItemByCode(m_table, dimension, code, item, found));
-    }
     if (!found) return GLOG_FAIL(ERROR_NO_SUCH_CODE);
     GLOG_TRY(ShowItem(dimension, GZview_ItemNumber(item)));
     return 0;

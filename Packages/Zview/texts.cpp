@@ -1,5 +1,6 @@
 #include "Packages/Zview/zview_p.h"
 
+#include "Packages/Focal/periods.h"
 #include "Packages/Jdate/jdate.h"
 
 // Codes, texts and notes of items.
@@ -52,29 +53,16 @@ ErrorCode GZview_View::ForEachUsedItemCode(int32_t dimension, GZview_CodeVisitor
     return 0;
 }
 
-// ERROR_OTHER_PERIODICITY for the code of a period of another length than those that the view shows.
-ErrorCode GZview_View::ParsePeriodCode(const CString& code, int32_t& day) const
-{
-    int32_t periodicity = 0;
-    GLOG_TRY(GJdate_GetPeriodicityOfCode(code, m_language, periodicity));
-    if (periodicity != GetShownPeriodicity()) return GLOG_FAIL(ERROR_OTHER_PERIODICITY);
-    GLOG_TRY(GJdate_ParsePeriodCode(code, m_language, day));
-    return 0;
-}
-
 ErrorCode GZview_View::FindItemByCode(int32_t dimension, const CString& code, GZview_PositionIndex& position) const
 {
     int32_t type = 0;
     int32_t item = 0;
     bool found = false;
     GLOG_TRY(GetDimensionType(dimension, type));
-    if (type == GFOCAL_TIME_SERIES_DIMENSION) {
-        int32_t day = 0;
-        GLOG_TRY(GJdate_ParseDate(GetShownPeriodicity(), code, GJDATE_ANY_FORMAT, m_language, day));
-        GLOG_TRY(GFocal_FindViewItemByDate(m_table, m_timeSeries, dimension, day, item, found));
-    } else {
+    if (type == GFOCAL_TIME_SERIES_DIMENSION)
+        GLOG_TRY(GFocal_FindPeriodByLabel(m_table, m_timeSeries, m_language, code, item, found));
+    else
         GLOG_TRY(GFocal_FindItemByCode(m_table, dimension, code, item, found));
-    }
     if (found) GLOG_TRY(FindPositionOfItem(dimension, GZview_ItemNumber(item), position, found));
     return found ? 0 : GLOG_FAIL(ERROR_FAILED);
 }
@@ -84,10 +72,8 @@ ErrorCode GZview_View::ItemCodeExists(int32_t dimension, const CString& code, bo
     int32_t type = 0;
     GLOG_TRY(GetDimensionType(dimension, type));
     if (type == GFOCAL_TIME_SERIES_DIMENSION) {
-        int32_t day = 0;
-        GLOG_TRY(ParsePeriodCode(code, day));
-        GLOG_TRY(GFocal_FindViewPeriod(m_table, m_timeSeries, dimension, day, exists));
-        return 0;
+        int32_t period = 0;
+        return GFocal_FindPeriodByLabel(m_table, m_timeSeries, m_language, code, period, exists);
     }
     CString checked;
     GLOG_TRY(GFocal_CheckName(code, checked, GFOCAL_MOST_NAME));

@@ -299,7 +299,7 @@ public:
     // Beside the current one. ERROR_FAILED for a code that is taken.
     ErrorCode AddItemAtCurrent(int32_t dimension, const CString& code, bool before);
     // The periods that the time series lacks between two days, all or none; ERROR_NO_PERIOD_IS_NEW when it has them
-    // all.
+    // all. They take their places by date where the others run by date, else they come last.
     ErrorCode InsertItem(int32_t firstDay, int32_t lastDay);
     ErrorCode AddTotalItem(int32_t dimension);
     ErrorCode DeleteItem(int32_t dimension, GZview_PositionIndex position);
@@ -315,7 +315,12 @@ public:
 
     // ---- Texts of items ----
 
-    // The code, or the label of a period.
+    // The code as users know it: a period has its label in the years of the view.
+    ErrorCode GetShownCode(int32_t dimension, GZview_PositionIndex position, CString& code) const
+    {
+        return GetFieldText(dimension, m_language, GZview_FieldNumber(0), position, code);
+    }
+    // The code; a stored period has that of the calendar's period in which it begins, however years are shown.
     ErrorCode GetItemCode(int32_t dimension, GZview_PositionIndex position, CString& code) const;
     ErrorCode GetItemCodeAtRow(int32_t dimension, int32_t usedPosition, CString& code) const;
     ErrorCode FindItemByCode(int32_t dimension, const CString& code, GZview_PositionIndex& position) const;
@@ -501,7 +506,6 @@ private:
     // For engine calls that know nothing of the view: ERROR_NOT_SUPPORTED in a converted time series.
     ErrorCode GetStoredItem(int32_t dimension, GZview_PositionIndex position, int32_t& item) const;
     ErrorCode FindStoredItem(int32_t dimension, const CString& code, int32_t& item, bool& found) const;
-    ErrorCode ParsePeriodCode(const CString& code, int32_t& day) const;
 
     ErrorCode CheckSavedView(const GZview_View& source, bool& fits) const;
     ErrorCode CopyViewFrom(const GZview_View& source);

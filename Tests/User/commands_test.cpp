@@ -1,3 +1,4 @@
+#include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/Commands/table_commands.h"
@@ -553,6 +554,64 @@ TEST_F(Commands, PeriodsAreConvertedFoundAndInserted)
     EXPECT_EQ(Dimension(MONTH).GetPositionCount(), count + 13);
     Confirm(ID_INSERT_ITEM, [](CDialog& d) { Put(d, IDC_FIRST_YEAR, "2005"), Put(d, IDC_LAST_YEAR, "2005"); }, {IDOK});
     EXPECT_EQ(Drive::LastMessage(), Text(IDS_NO_PERIOD_ADDED));
+}
+
+TEST_F(Commands, ATableOfFiscalYearsKnowsItsYears)
+{
+    const auto beginIn = [](UINT month) { return [=](CDialog& d) { Drive::ClickItem(d, month); }; };
+    Use("unemployment.qvt");
+    Confirm(ID_FISCAL_YEAR, beginIn(IDC_FISCAL_MONTH_4));
+    Confirm(ID_TIME_SERIES, [](CDialog& d) { Drive::ClickItem(d, IDC_ANNUAL); });
+    const double sum = Value(MONTH, "2002/03");
+    Confirm(ID_SAVE_TABLE, [&](CDialog& d) { d.Item(IDC_FILE_NAME).SetWindowPath(Path("fiscal.qvt")); });
+    Choose(ID_CLOSE_ALL);
+    Use("fiscal.qvt");
+    EXPECT_EQ(Value(MONTH, "2002/03"), sum);
+    EXPECT_EQ(Value(MONTH, "2002"), sum); // as a profile has it
+    Drive::AnswerNext(IDCANCEL);
+    Choose(ID_DELETE_ITEMS);
+    EXPECT_GE(Drive::LastMessage().Find("2002/03"), 0);
+
+    const int32_t count = Dimension(MONTH).GetPositionCount();
+    Confirm(ID_INSERT_ITEM, [](CDialog& d) {
+        EXPECT_EQ(d.Item(IDC_LAST_YEAR).GetWindowText(), "2010");
+        Put(d, IDC_FIRST_YEAR, "1999");
+    });
+    EXPECT_EQ(Dimension(MONTH).GetPositionCount(), count + 1);
+    GoTo(MONTH, "2010/11");
+
+    for (const UINT answer : {IDNO, IDYES}) {
+        Confirm(ID_FISCAL_YEAR, [&](CDialog& d) {
+            beginIn(IDC_FISCAL_MONTH_1)(d);
+            Drive::AnswerNext(answer);
+        });
+        EXPECT_EQ(Model().GetTimeSeriesValue(), answer == IDYES ? 1 : 4);
+    }
+    Confirm(ID_FISCAL_YEAR, beginIn(IDC_FISCAL_MONTH_4)); // its own month, without a question
+
+    // As codes the years forget their month, in the file as in the window.
+    int32_t month = 0;
+    ASSERT_EQ(Model().ChangeDimensionType(MONTH, GFOCAL_NORMAL_DIMENSION, 0), 0u);
+    ASSERT_EQ(Model().ChangeDimensionType(MONTH, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_ANNUAL), 0u);
+    ASSERT_EQ(GFocal_GetViewFiscalMonth(Model().GetTable(), month), 0u);
+    EXPECT_EQ(month, Model().GetTimeSeriesValue());
+    EXPECT_EQ(Value(MONTH, "2002"), sum);
+}
+
+TEST_F(Commands, MissingCellsAreNotFoundAsZero)
+{
+    GoTo(AGE, "5");
+    ASSERT_EQ(Model().SetCurrentCellMissing(), 0u);
+    GoTo(AGE, "0");
+    for (const UINT mode : {IDC_FIND_KEEP, IDC_FIND_NEXT}) {
+        Confirm(ID_FIND, [&](CDialog& d) {
+            Put(d, IDC_FIND_HIGH, "0");
+            Drive::ClickItem(d, mode);
+            if (mode == IDC_FIND_NEXT) Drive::AnswerNext(IDYES); // from the beginning
+            Drive::AnswerNext(IDOK);
+        });
+        EXPECT_EQ(Drive::LastMessage(), Text(IDS_NOTHING_FOUND));
+    }
 }
 
 // ---- the grid ------------------------------------------------------------------------------------------------------

@@ -141,6 +141,8 @@ ErrorCode GFindDialog::ShowDates()
     GLOG_TRY(m_model.GetTimeSeriesPeriodicity(m_periodicity));
     GLOG_TRY(m_model.GetFirstDate(first));
     GLOG_TRY(m_model.GetLastDate(last));
+    if (m_model.IsConverting()) // periods are found by their first days, and a fiscal year begins before its months
+        GLOG_TRY(GJdate_GetPeriodStart(first, m_periodicity, m_model.GetTimeSeriesValue(), first));
     GLOG_TRY(ShowDate(FROM, first));
     return ShowDate(TO, last);
 }

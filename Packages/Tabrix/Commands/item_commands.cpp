@@ -1,3 +1,4 @@
+#include "Packages/Focal/periods.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Focalu/groups.h"
 #include "Packages/Groupd/groupd.h"
@@ -45,7 +46,8 @@ static ErrorCode InsertCodedItem(GTabrixView& view, int32_t dimension)
 }
 
 // The day after the last period; today while there is none.
-static ErrorCode ProposeNextPeriod(const GZview_View& model, int32_t dimension, int32_t periodicity, int32_t& day)
+static ErrorCode ProposeNextPeriod(const GZview_View& model, int32_t dimension, int32_t periodicity, int32_t yearStart,
+                                   int32_t& day)
 {
     if (model.GetLayout().Dimension(dimension).aItemOrder.empty()) {
         const std::time_t now = std::time(nullptr);
@@ -54,7 +56,7 @@ static ErrorCode ProposeNextPeriod(const GZview_View& model, int32_t dimension, 
     }
     int32_t last = 0;
     GLOG_TRY(model.GetLastDate(last));
-    GLOG_TRY(GJdate_GetPeriodEnd(last, periodicity, 1, day));
+    GLOG_TRY(GJdate_GetPeriodEnd(last, periodicity, yearStart, day));
     ++day;
     return 0;
 }
@@ -63,11 +65,12 @@ static ErrorCode InsertPeriodItems(GTabrixView& view, int32_t dimension)
 {
     GZview_View& model = *view.GetModel();
     GLOG_TRY(RefuseConvertedPeriods(model, dimension, IDS_CONVERTED_NOT_INSERTED));
-    int32_t periodicity = 0, firstDay = 0;
+    int32_t periodicity = 0, yearStart = 1, firstDay = 0;
     GLOG_TRY(GFocal_GetTablePeriodicity(model.GetTable(), periodicity));
-    GLOG_TRY(ProposeNextPeriod(model, dimension, periodicity, firstDay));
+    GLOG_TRY(GFocal_GetYearStart(model.GetTable(), yearStart));
+    GLOG_TRY(ProposeNextPeriod(model, dimension, periodicity, yearStart, firstDay));
     int32_t lastDay = firstDay;
-    GLOG_TRY(RunPeriodDialog(periodicity, firstDay, lastDay, &view));
+    GLOG_TRY(RunPeriodDialog(periodicity, yearStart, firstDay, lastDay, &view));
     const ErrorCode code = [&] {
         const CWaitCursor wait;
         return model.InsertItem(firstDay, lastDay);
@@ -127,7 +130,7 @@ ErrorCode DeleteItems(GTabrixView& view)
     if (selected > 1)
         GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_DELETE_ITEMS, cells, selected, name));
     else {
-        GLOG_TRY(model.GetItemCode(dimension, items.nCurrentPosition, code));
+        GLOG_TRY(model.GetShownCode(dimension, items.nCurrentPosition, code));
         GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_DELETE_ITEM, code, cells, name));
     }
     if (answer != Shell::Answer::Ok) return ERROR_CANCELLED;

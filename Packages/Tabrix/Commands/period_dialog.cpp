@@ -16,10 +16,11 @@ constexpr DateControls LAST{IDC_LAST_YEAR, IDC_LAST_MONTH, IDC_LAST_DAY};
 class GPeriodDialog : public GDialog_Form
 {
 public:
-    GPeriodDialog(GJdate_Periodicity periodicity, int32_t firstDay, int32_t lastDay, CWnd* owner)
+    GPeriodDialog(GJdate_Periodicity periodicity, int32_t yearStart, int32_t firstDay, int32_t lastDay, CWnd* owner)
         : GDialog_Form(IDD_INSERT_PERIODS, owner),
           m_firstDay(firstDay),
           m_lastDay(lastDay),
+          m_yearStart(yearStart),
           m_hasMonths(periodicity > GJDATE_ANNUAL),
           m_hasDays(periodicity > GJDATE_MONTHLY)
     {
@@ -80,7 +81,7 @@ private:
     {
         const auto year = ReadWholeNumber(Item(controls.year).GetWindowText(), 1, LAST_YEAR);
         if (!year) return controls.year;
-        const int32_t month = m_hasMonths ? Item<CComboBox>(controls.month).GetCurSel() + 1 : 1;
+        const int32_t month = m_hasMonths ? Item<CComboBox>(controls.month).GetCurSel() + 1 : m_yearStart;
         const auto day = m_hasDays ? ReadWholeNumber(Item(controls.day).GetWindowText(), 1, 31) : 1;
         bool valid = false;
         if (!day || GJdate_IsValidDay(*year, month, *day, valid) != 0 || !valid) return controls.day;
@@ -96,14 +97,16 @@ private:
             EndOnFailure(ShowDate(LAST, first));
     }
 
+    int32_t m_yearStart;
     bool m_hasMonths, m_hasDays;
 };
 
 } // namespace
 
-ErrorCode RunPeriodDialog(GJdate_Periodicity periodicity, int32_t& firstDay, int32_t& lastDay, CWnd* owner)
+ErrorCode RunPeriodDialog(GJdate_Periodicity periodicity, int32_t yearStart, int32_t& firstDay, int32_t& lastDay,
+                          CWnd* owner)
 {
-    GPeriodDialog dialog(periodicity, firstDay, lastDay, owner);
+    GPeriodDialog dialog(periodicity, yearStart, firstDay, lastDay, owner);
     GLOG_TRY(dialog.DoModal());
     firstDay = dialog.m_firstDay;
     lastDay = dialog.m_lastDay;

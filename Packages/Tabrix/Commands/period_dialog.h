@@ -5,5 +5,6 @@
 class CWnd;
 
 // Asks for the first and the last of the periods to insert, as day numbers; they come in with the proposal.
-// ERROR_CANCELLED after Cancel, with both as they were.
-ErrorCode RunPeriodDialog(GJdate_Periodicity periodicity, int32_t& firstDay, int32_t& lastDay, CWnd* owner);
+// ERROR_CANCELLED after Cancel, with both as they were. A year is named by the one in which it begins.
+ErrorCode RunPeriodDialog(GJdate_Periodicity periodicity, int32_t yearStart, int32_t& firstDay, int32_t& lastDay,
+                          CWnd* owner);

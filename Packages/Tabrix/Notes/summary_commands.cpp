@@ -164,7 +164,7 @@ ErrorCode EditItemNote(GTabrixView& view)
     GZview_ListedField labelField;
     CString name, code, label, note, caption;
     GLOG_TRY(model.GetDimensionName(dimension, name));
-    GLOG_TRY(model.GetItemCode(dimension, position, code));
+    GLOG_TRY(model.GetShownCode(dimension, position, code));
     GLOG_TRY(model.GetLabelField(dimension, labelField));
     GLOG_TRY(model.GetItemText(dimension, labelField, position, label));
     GLOG_TRY(model.GetItemNote(dimension, position, note));

@@ -187,10 +187,12 @@ TEST_F(ExtractBuild, RecordsFindTheirPeriodWhereverItStands)
                                                 "[Output]\nDim1=Town,Town.qvd\nDim2=Year,Year.qvd\n"),
                         false, false, definition));
     table = definition->GetTable();
-    EXPECT_EQ(ItemsOf(table, 1), (Texts{"2001", "2002", "2003"}));
+    EXPECT_EQ(ItemsOf(table, 1), (Texts{"2001/02", "2002/03", "2003/04"}));
     Must(GFocal_DeleteItem(table, 1, 1));
     Must(Build());
-    EXPECT_EQ(Result(), (Cells{{"a|2003", 2}, {"b|2003", 1}, {"Total|2003", 3}, {"b|2001", 1}, {"Total|2001", 1}}));
+    EXPECT_EQ(
+        Result(),
+        (Cells{{"a|2003/04", 2}, {"b|2003/04", 1}, {"Total|2003/04", 3}, {"b|2001/02", 1}, {"Total|2001/02", 1}}));
 }
 
 TEST_F(ExtractBuild, DataTablesThatDoNotFitAreRefused)

@@ -135,8 +135,9 @@ TEST_F(Profiles, RepeatedCodesFailToLoadButMerge)
     Must(file.MergeSelection("Twice", selection));
     EXPECT_EQ(selection.GetCodes(), (Codes{"A", "B", "C"}));
     EXPECT_EQ(selection.LoadFromFile(folder.Write("list", "D\nA")), ERROR_FAILED);
-    Must(selection.LoadFromFile(folder.Write("list", "D\r\n\r\nE\r\n")));
-    EXPECT_EQ(selection.GetCodes(), (Codes{"A", "B", "C", "D", "", "E"}));
+    Must(selection.LoadFromFile(folder.Write("list", "\xEF\xBB\xBF"
+                                                     "D \r\n\r\nÉ\t\r\n\r\n \n")));
+    EXPECT_EQ(selection.GetCodes(), (Codes{"A", "B", "C", "D", "", "\xC9"}));
 }
 
 TEST_F(Profiles, DeletingOneTakesOnlyItsOwnTableAlong)
@@ -152,6 +153,23 @@ TEST_F(Profiles, DeletingOneTakesOnlyItsOwnTableAlong)
     }
 }
 
+TEST_F(Profiles, OneThatIsReplacedKeepsItsTableUntilTheNewOneIsWritten)
+{
+    const std::string old = folder.Write("old.qvd", ""), next = folder.Write("new.qvd", "");
+    Must(file.SaveFromView(Selection("One", {"A"}), nullptr, old));
+    for (int step = 1;; ++step) {
+        FileFault::Arm(step, FileFault::Effect::Fail);
+        const ErrorCode code = file.SaveFromView(Selection("One", {"B"}), nullptr, next);
+        FileFault::Disarm();
+        std::string named;
+        Must(file.GetGroupDefinition("One", named));
+        EXPECT_TRUE(FileExists(named)) << step;
+        if (code == 0) break;
+    }
+    Must(file.SaveFromView(Selection("One", {"C"})));
+    EXPECT_FALSE(FileExists(next));
+}
+
 TEST_F(Profiles, PeriodsAreFoundInEnglishAndInTheViewsLanguage)
 {
     Create({0});
@@ -163,7 +181,8 @@ TEST_F(Profiles, PeriodsAreFoundInEnglishAndInTheViewsLanguage)
     Must(GFocal_GetItemCode(table, 0, GLANG_FRENCH, 2, april));
     Must(GDprof_FindItems(shown, 0, Selection("P", {"Feb2001", april, "May2001"}), items));
     EXPECT_EQ(items, (std::vector{1, 2}));
-    EXPECT_EQ(GDprof_FindItems(shown, 0, Selection("P", {"1Q2001"}), items), ERROR_OTHER_PERIODICITY);
+    for (const char* const other : {"1Q2001", "2001", "0102", "2001/02"})
+        EXPECT_EQ(GDprof_FindItems(shown, 0, Selection("P", {other}), items), ERROR_OTHER_PERIODICITY) << other;
 }
 
 TEST_F(Profiles, DefinitionsAreImportedAsTheUserAnswers)

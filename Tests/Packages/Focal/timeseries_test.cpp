@@ -93,6 +93,14 @@ TEST_F(TimeSeriesTest, MonthsBecomeQuartersAndYears)
     EXPECT_EQ(GFocal_GetCellValue(table, view, position, value, code), ERROR_FAILED);
 }
 
+TEST_F(TimeSeriesTest, AQuarterWithoutMonthsIsMissing)
+{
+    CreateMonths(9);
+    Must(GFocal_DeleteItems(table, 1, std::vector{3, 4, 5}));
+    view.SetConversion(GJDATE_QUARTERLY, GTscalc_CalcType_ID::Sum);
+    EXPECT_EQ(Read(), (Values{Sum(0, 3), std::nullopt, Sum(6, 9)}));
+}
+
 TEST_F(TimeSeriesTest, MissingPeriodsFollowTheRuleOfTheTable)
 {
     CreateMonths(6);
@@ -152,7 +160,7 @@ TEST_F(TimeSeriesTest, ASeriesWithoutPeriodsShowsOne)
     Create({1, 0});
     Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY));
     view.SetConversion(GJDATE_ANNUAL, GTscalc_CalcType_ID::Sum);
-    EXPECT_EQ(Read(), Values{0});
+    EXPECT_EQ(Read(), Values{std::nullopt});
 
     Reopen();
     Must(GFocal_SetSystemFiscalMonth(table, 4));

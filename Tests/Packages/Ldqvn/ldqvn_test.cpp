@@ -220,3 +220,38 @@ TEST_F(DefinitionFiles, CommaSeparatedItemsAddAndUpdate)
     EXPECT_EQ(load("Code,Label,Pop\nA,new,5\nB\nC,1,2,3\n"), 6181u);
     EXPECT_EQ(Text(1, 0) + '|' + Text(2, 0) + '|' + Text(1, 1), "new|5|\xE9, too");
 }
+
+TEST_F(DefinitionFiles, CommaSeparatedItemsMayBeInUtf8AndGetTheDecimalsOfTheTable)
+{
+    const auto load = [&](const char* text) {
+        return GLdcsv_LoadItemAttributes(table, 0, folder.Write("i.csv", text));
+    };
+    Must(GFocal_SetDecimals(table, 2));
+    Must(GFocal_SetItemDecimalsList(table, 0, {}));
+    Must(load("\xEF\xBB\xBF"
+              "Code,,Libellé\nÉ,1,Œuvre à 5 €?\n\n"));
+    EXPECT_EQ(load("Code,Libellé\nA,a\nB,Łódź\n"), ERROR_FAILED);
+    CString message;
+    Must(GLog_GetMessage(message));
+    EXPECT_TRUE(message.StartsWith("Line 3 "));
+
+    int32_t items = 0, fields = 0, field = 0;
+    std::vector<uint8_t> decimals;
+    Must(GFocal_GetItemCount(table, 0, items));
+    Must(GFocal_GetFieldCount(table, 0, fields));
+    Must(GFocal_FindField(table, 0, "Libell\xE9", field));
+    Must(GFocal_GetItemDecimals(table, 0, decimals));
+    EXPECT_EQ(std::tuple(items, fields, decimals[0]), std::tuple(1, 2, 2));
+    EXPECT_EQ((Text(0, 0) + '|' + Text(field, 0)).ToUtf8(), "É|Œuvre à 5 €?");
+}
+
+TEST_F(DefinitionFiles, ConvertedPeriodsAreWrittenWithoutTheFieldsOfTheStoredOnes)
+{
+    Must(Read("[Options]\nName=Time\nType=T\nPeriodicity=Q\nDefaultLabel=Days\n[ExtraFields]\nField1=Days,Integer,,80\n"
+              "[Series]\n4Q2001,92\n1Q2002,90"));
+    view.SetConversion(GJDATE_ANNUAL, GTscalc_CalcType_ID::Sum);
+    const std::string text = Written(Everything());
+    EXPECT_TRUE(text.ends_with("[Series]\n2001\n2002\n")) << text;
+    StartAnew();
+    EXPECT_EQ(Read(text), 0u);
+}

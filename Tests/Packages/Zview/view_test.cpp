@@ -801,6 +801,58 @@ TEST_F(MonthsTest, ConvertedPeriodsAreSortedAndGivenDecimals)
     EXPECT_EQ(cells.decimals, (std::vector<uint8_t>{0, 0, 2, 2}));
 }
 
+TEST_F(MonthsTest, NewPeriodsTakeTheirPlacesByDateAndKeepThem)
+{
+    // Months 1 to 3 in some order, of which 0 was deleted: month 4 gets its slot.
+    const std::pair<List, const char*> cases[] = {
+        {{1, 2, 3}, "Dec Feb Mar Apr May "}, {{3, 2, 1}, "May Apr Mar Feb Dec "}, {{2, 1, 3}, "Mar Feb Apr May Dec "}};
+    for (auto [order, expected] : cases) {
+        CreateMonths(4);
+        Must(shown.DeleteItem(1, Position(0)));
+        Must(GFocal_Save(table));
+        bool physical = false;
+        if (order.front() != 1) Must(GFocal_SetItemOrder(table, 1, order, physical));
+        Must(shown.ReloadItems(1));
+        const int32_t current = CurrentItem(1);
+        Must(shown.InsertItem(FirstOf(4), FirstOf(4)));
+        Must(shown.InsertItem(FirstOf(0) - 1, FirstOf(0) - 1));
+        EXPECT_EQ(CurrentItem(1), current);
+        for (int opened = 0; opened < 2; ++opened) {
+            std::string months;
+            Must(shown.ForEachUsedItemCode(
+                1, [&](const CString& code, bool&) { return months += code.Left(3).Bytes() + ' ', 0u; }));
+            EXPECT_EQ(months, expected);
+            Must(shown.ResetToStoredView());
+        }
+        Must(shown.Detach());
+        Must(GFocal_CloseAndDelete(std::exchange(table, GFOCAL_NO_TABLE)));
+    }
+}
+
+TEST_F(MonthsTest, TheSavedViewHidesTheSameYearsWhileMonthsComeAndGo)
+{
+    CreateMonths(25);
+    const auto stored = [&] {
+        std::string years;
+        Must(shown.ResetToStoredView());
+        Must(shown.ForEachUsedItemCode(1, [&](const CString& code, bool&) { return years += code.Bytes() + ' ', 0u; }));
+        return years;
+    };
+    Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_ANNUAL));
+    Must(shown.ShowOnlyItems(1, List{0, 2}));
+    Must(shown.WriteViewToTable());
+    EXPECT_EQ(stored(), "2000 2002 ");
+    Must(shown.SetTimeSeriesValue(4)); // other years
+    EXPECT_EQ(ShownItems(1), (List{0, 1, 2}));
+
+    Must(shown.InsertItem(FirstOf(0) - 1, FirstOf(0) - 1));
+    Must(shown.InsertItem(FirstOf(36), FirstOf(36)));
+    EXPECT_EQ(stored(), "1999 2000 2002 2003 ");
+    Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_MONTHLY));
+    Must(shown.DeleteItem(1, Position(0)));
+    EXPECT_EQ(stored(), "2000 2002 2003 ");
+}
+
 TEST_F(MonthsTest, TooManyDaysAreRefusedWithTheReason)
 {
     const ErrorLog log;

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Packages/Focal/structure.h"
+
+// The calendar of a time series. Its years need not begin in January, nor in the month that a view labels them by:
+// whoever makes, finds or steps through stored periods asks here.
+
+// The month, 1 to 12, in which the years of the stored periods begin: the one that the table names, else the one that
+// their first days tell, as in a table that was saved from fiscal years.
+ErrorCode GFocal_GetYearStart(GFocal_Handle table, int32_t& month);
+
+// The period of a view that a label names: one as the view or the table writes it ("2002/03"), or one of the calendar,
+// which stands for the period that begins within it ("2002"). ERROR_OTHER_PERIODICITY for a text that names no period
+// of the length that the view shows.
+ErrorCode GFocal_FindPeriodByLabel(GFocal_Handle table, const GTscalc_Settings& view, int32_t language,
+                                   const CString& label, int32_t& position, bool& found);
