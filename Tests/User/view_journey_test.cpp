@@ -1,3 +1,4 @@
+#include "Packages/Tabrix/Shell/child_frame.h"
 #include "Tests/User/program.h"
 
 namespace {
@@ -19,6 +20,22 @@ protected:
     }
 
     GTableView* m_grid = nullptr;
+};
+
+// Of a kind that the program has never heard of. It reads the current cell when it paints, and does nothing else.
+class FigureWindow : public GTabrixView
+{
+public:
+    GTabrixView_Kind GetKind() const override { return GTabrixView_Kind{99}; }
+    CString GetWindowName() const override { return "Figure"; }
+    double shown = 0;
+
+private:
+    void OnDraw(CDC&) override
+    {
+        uint8_t code = 0, decimals = 0;
+        if (GetModel()) GetModel()->GetCurrentCellValue(shown, code, decimals);
+    }
 };
 
 } // namespace
@@ -58,6 +75,27 @@ TEST_F(Views, ResettingShowsWhatOpeningShowed)
     Drive::Choose(Main(), ID_NEXT_LANGUAGE);
     Drive::Choose(Main(), ID_RESET_VIEW);
     EXPECT_TRUE(IsSamePicture(Drive::Picture(*m_grid), opened));
+}
+
+TEST_F(Views, AWindowOfAnyKindFollowsTheGrid)
+{
+    auto windows = CMultiDocTemplate::Of<GTabrixDoc, CChildFrame, FigureWindow>(IDS_CHART_TEMPLATE);
+    CMDIChildWnd* const frame = windows.CreateNewFrame(*m_grid->GetDocument());
+    ASSERT_TRUE(frame);
+    windows.InitialUpdateFrame(*frame);
+    const auto& window = dynamic_cast<FigureWindow&>(*frame->GetActiveView());
+    m_grid->GetParentFrame()->ActivateFrame();
+    Choose(ID_TILE_VERTICALLY);
+
+    Paste("1234");
+    EXPECT_EQ(window.shown, 1234);
+    Drive::Press(*m_grid, "Down");
+    EXPECT_NE(window.shown, 1234);
+    Drive::Type(*m_grid, "56");
+    Drive::Press(*CWnd::GetFocus(), "Up");
+    EXPECT_EQ(window.shown, 1234);
+    Drive::Press(*m_grid, "Down");
+    EXPECT_EQ(window.shown, 56);
 }
 
 TEST_F(Views, CellsAreCopiedAndOneIsPasted)
