@@ -687,7 +687,7 @@ int CPropertySheet::DoModal()
     };
     std::vector<std::tuple<UINT, uint32_t, CString>> buttons{{IDOK, BS_DEFPUSHBUTTON, ModuleText(IDS_BUTTON_OK, "OK")},
                                                              {IDCANCEL, 0, ModuleText(IDS_BUTTON_CANCEL, "Cancel")}};
-    if (m_showApply) buttons.emplace_back(ID_APPLY_NOW, WS_DISABLED, ModuleText(IDS_BUTTON_APPLY, "&Apply"));
+    if (m_showApply) buttons.emplace_back(ID_APPLY_NOW, 0, ModuleText(IDS_BUTTON_APPLY, "&Apply"));
     if (m_showHelp) buttons.emplace_back(ID_HELP, 0, ModuleText(IDS_BUTTON_HELP, "&Help"));
     width = std::max(width, static_cast<int>(buttons.size()) * 56 - 12);
     sheet.width = width + 20;
@@ -790,7 +790,7 @@ bool CPropertySheet::Apply()
 
 void CPropertySheet::OnApplyNow()
 {
-    if (Apply()) Item(ID_APPLY_NOW).EnableWindow(false);
+    Apply();
 }
 
 void CPropertySheet::OnOK()

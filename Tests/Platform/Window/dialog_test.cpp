@@ -273,6 +273,8 @@ TEST_F(DialogTest, PagesKeepTheirValuesAndLetGoOnlyOfGoodOnes)
         EXPECT_FALSE(sheet.SetActivePage(1));
         EXPECT_EQ(sheet.GetActiveIndex(), 0);
         general.Item(1101).SetWindowText("75");
+        Drive::ClickItem(sheet, ID_APPLY_NOW);
+        EXPECT_EQ(general.percent, 75) << "and the sheet stays";
         EXPECT_TRUE(sheet.SetActivePage(1));
         Drive::ClickItem(layout, 1111);
         Drive::ClickItem(sheet, IDOK);
