@@ -13,9 +13,7 @@ CString AsCode(CString text)
 
 CString KeyOf(const CString& text)
 {
-    std::string key = AsCode(text).Bytes();
-    std::ranges::transform(key, key.begin(), Cp1252::ToLower);
-    return key;
+    return AsCode(text).MakeLower();
 }
 
 } // namespace

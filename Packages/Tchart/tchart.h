@@ -37,7 +37,7 @@ enum class TChart_Type
 
 enum TChart_Flags : uint32_t
 {
-    TChart_SolidPie = 0x1, // three-dimensional, like the next
+    TChart_SolidPie = 0x1, // solid: three-dimensional
     TChart_SolidBars = 0x2,
     TChart_Deep = 0x8, // series one behind the other
     TChart_Stacked = 0x10,
