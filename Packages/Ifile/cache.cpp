@@ -20,6 +20,12 @@ const GIfile_Array* GIfile_Cache::FindChanged(int32_t subfile, int32_t component
     return place != m_places.end() && place->second->changed ? &place->second->array : nullptr;
 }
 
+const GIfile_Array* GIfile_Cache::FindUnchanged(int32_t subfile, int32_t component) const
+{
+    const auto place = m_places.find(Key(subfile, component));
+    return place != m_places.end() && !place->second->changed ? &place->second->array : nullptr;
+}
+
 ErrorCode GIfile_Cache::Write(Entry& entry, Writer write)
 {
     if (!entry.changed) return 0;

@@ -18,8 +18,9 @@ public:
 
     // Null when the component is not here. Lent until the next call.
     const GIfile_Array* Find(int32_t subfile, int32_t component);
-    // The same when it has changed; its place in the order stays.
+    // The same when it has changed, or has not; its place in the order stays.
     const GIfile_Array* FindChanged(int32_t subfile, int32_t component) const;
+    const GIfile_Array* FindUnchanged(int32_t subfile, int32_t component) const;
     // Makes room and keeps the array, in the place of an older copy.
     ErrorCode Put(int32_t subfile, int32_t component, const GIfile_Array& array, bool changed, Writer write);
     // Writes everything that changed; it stays in memory.

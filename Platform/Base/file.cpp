@@ -525,9 +525,43 @@ bool File::MayBeReadByOthers() const
     return m_impl && AskLock(m_impl->Descriptor(), LOCK_USES, READING).value_or(true);
 }
 
+bool File::IsWrittenByOthers() const
+{
+    return m_impl && IsHeldByOthers(m_impl->Descriptor(), LOCK_USES, WRITING);
+}
+
 File::AtPath File::LookAtPath() const
 {
     return m_impl ? LookAt(m_impl->path, m_impl->Descriptor()) : AtPath::Nothing;
+}
+
+File::Stamp File::GetStamp() const
+{
+    const auto nanoseconds = [](const timespec& time) { // of any date: they only have to differ
+        return static_cast<uint64_t>(time.tv_sec) * 1'000'000'000 + static_cast<uint64_t>(time.tv_nsec);
+    };
+    struct stat status = {};
+    if (!m_impl || fstat(m_impl->Descriptor(), &status) != 0) return {};
+    return {status.st_size, nanoseconds(status.st_mtim), nanoseconds(status.st_ctim)};
+}
+
+bool File::IsBuffered(uint64_t position, size_t count) const
+{
+    return m_impl && position >= m_impl->start && position + count <= m_impl->start + m_impl->filled;
+}
+
+SystemError File::Peek(uint64_t position, void* data, size_t count) const
+{
+    if (!m_impl) return EBADF;
+    char* const bytes = static_cast<char*>(data);
+    std::fill_n(bytes, count, 0);
+    for (size_t done = 0, step = 1; done < count && step != 0; done += step)
+        if (const SystemError error = m_impl->ReadFromDisk(bytes + done, count - done, position + done, step))
+            return error;
+    const uint64_t from = std::max(position, m_impl->start + m_impl->changedFrom);
+    const uint64_t to = std::min(position + count, m_impl->start + m_impl->changedTo);
+    if (from < to) std::memcpy(bytes + (from - position), m_impl->buffer.get() + (from - m_impl->start), to - from);
+    return 0;
 }
 
 SystemError File::Read(void* data, size_t count, size_t& done)

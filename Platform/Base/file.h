@@ -50,6 +50,7 @@ public:
     // By another program or through another object of this class. Where there are no locks that is not known.
     bool IsReadByOthers() const;
     bool MayBeReadByOthers() const;
+    bool IsWrittenByOthers() const;
     // What the path leads to by now: programs that know nothing of our rules remove and replace open files.
     enum class AtPath
     {
@@ -58,6 +59,20 @@ public:
         AnotherFile
     };
     AtPath LookAtPath() const;
+    // They also write into them. Whoever does, this object too, leaves another stamp.
+    struct Stamp
+    {
+        int64_t size = -1;
+        uint64_t written = 0; // the times of the contents and of anything about the file
+        uint64_t changed = 0;
+        bool operator==(const Stamp&) const = default;
+    };
+    Stamp GetStamp() const;
+    // Whether Read would find all of this in the buffer.
+    bool IsBuffered(uint64_t position, size_t count) const;
+    // What the disk has there now, with what waits to be written laid over it, and zeros behind the end. Nothing is
+    // written for it.
+    [[nodiscard]] SystemError Peek(uint64_t position, void* data, size_t count) const;
 
     // Fewer bytes than asked for means the end of the file.
     [[nodiscard]] SystemError Read(void* data, size_t count, size_t& done);

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <random>
 #include <set>
 #include <sys/stat.h>
@@ -317,10 +318,9 @@ TEST_F(Container, ReadersKeepWhatTheyOpened)
     ASSERT_EQ(GIfile_Close(file), 0u);
     save(1);
     ASSERT_EQ(GIfile_Open(m_path, GIFILE_READ_ONLY, file, false), 0u);
-    for (int value = 2; value < 5; ++value)
-        save(value);
     GIfile_Array array;
     for (int i = 0; i < 300; ++i) {
+        if (i % 100 == 0) save(2 + i / 100);
         ASSERT_EQ(GIfile_ReadComponent(file.get(), 1, i, array), 0u) << i;
         ASSERT_EQ(array.Elements<int32_t>()[0], 1) << i;
     }
@@ -329,6 +329,52 @@ TEST_F(Container, ReadersKeepWhatTheyOpened)
     for (int value = 5; value < 9; ++value)
         save(value);
     EXPECT_LE(std::filesystem::file_size(m_path), size * 3 / 2); // the room is used again
+}
+
+// As cp does it: into the same file, against every lock.
+TEST_F(Container, NoticesAnotherEditionThatIsCopiedOverIt)
+{
+    namespace fs = std::filesystem;
+    const auto save = [](const std::string& path, int first, int last, int value) {
+        GIfile_FilePointer file;
+        ASSERT_EQ(fs::exists(path) ? GIfile_Open(path, GIFILE_UPDATE, file, false) : GIfile_Create(path, file, false),
+                  0u);
+        for (int i = first; i <= last; ++i)
+            ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, i, ArrayOf(std::vector<int32_t>(2000, value + i))), 0u);
+        ASSERT_EQ(GIfile_Close(file), 0u);
+    };
+    const auto bytes = [](const std::string& path) {
+        std::ifstream file(path, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    save(PathOf("same"), 0, 49, 1000);
+    save(PathOf("shifted"), 1, 50, 1000);
+    save(PathOf("revised"), 0, 49, 2000); // with the same index
+    fs::copy_file(PathOf("same"), PathOf("continued"));
+    save(PathOf("continued"), 30, 30, 2000);
+    save(PathOf("continued"), 40, 40, 2000); // into the room of 30
+
+    for (const int32_t mode : {GIFILE_UPDATE, GIFILE_READ_ONLY})
+        for (const char* const edition : {"same", "shifted", "revised", "continued"}) {
+            SCOPED_TRACE(edition + std::to_string(mode));
+            fs::copy_file(PathOf("same"), m_path, fs::copy_options::overwrite_existing);
+            fs::last_write_time(m_path, fs::last_write_time(m_path) - std::chrono::hours(1));
+            GIfile_FilePointer file;
+            GIfile_Array array;
+            ASSERT_EQ(GIfile_Open(m_path, mode, file, false), 0u);
+            ASSERT_EQ(GIfile_ReadComponent(file.get(), 1, 5, array), 0u);
+            std::ofstream(m_path, std::ios::binary) << bytes(PathOf(edition));
+
+            const ErrorCode expected = edition == std::string("same") ? 0 : ERROR_FILE_WAS_REPLACED;
+            if (mode == GIFILE_UPDATE) {
+                ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, 0, array), 0u);
+                EXPECT_EQ(GIfile_Flush(file.get()), expected);
+                EXPECT_EQ(GIfile_Compact(file.get()), expected);
+            }
+            EXPECT_EQ(GIfile_ReadComponent(file.get(), 1, 30, array), expected);
+            file.reset();
+            EXPECT_EQ(bytes(m_path) == bytes(PathOf(edition)), expected != 0 || mode == GIFILE_READ_ONLY);
+        }
 }
 
 // Offsets have 31 bits. A file that cannot grow any more takes what fits where it is, and everything once it is
