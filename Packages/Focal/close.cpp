@@ -1,6 +1,7 @@
 #include "Packages/Focal/cells_p.h"
 #include "Packages/Focal/focal_p.h"
 
+#include "Packages/Focal/merge.h"
 #include "Packages/Nfile/nfile.h"
 
 // Writing a table back, saving and closing it, and moving its file.
@@ -230,6 +231,14 @@ ErrorCode PFocal_Table::WriteFileInformation()
 }
 
 // ---- Another path ----
+
+ErrorCode GFocal_CopyTable(GFocal_Handle handle, std::string_view path)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(WriteEverything(table));
+        return GIfile_Compact(table.file.get(), path);
+    });
+}
 
 ErrorCode GFocal_RenameTable(GFocal_Handle handle, std::string_view path, bool replace)
 {

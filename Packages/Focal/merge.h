@@ -39,3 +39,6 @@ public:
 // runs thread-safe.
 ErrorCode GFocal_MergeTable(GFocal_Handle& table, std::string_view sourcePath, bool useTemporaryFile,
                             GFocal_MergeQuestion* question);
+
+// A writable table as it is now, into a new file. Its own file is not saved for that.
+ErrorCode GFocal_CopyTable(GFocal_Handle table, std::string_view path);

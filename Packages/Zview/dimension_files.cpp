@@ -54,6 +54,41 @@ ErrorCode CopyDimensionFromTable(GFocal_Handle source, GFocal_Handle table, int3
     return CopyMapLink(source, table, dimension);
 }
 
+// What is left after a failure is of no use.
+ErrorCode FillDimension(GFocal_Handle table, int32_t dimension, const std::string& path, int32_t type,
+                        const GLngdat_LanguageData& texts)
+{
+    if (type == GFnutil_Csv) {
+        GLOG_TRY(ClearKeepingTexts(table, dimension, texts));
+        return GLdcsv_LoadItemAttributes(table, dimension, path);
+    }
+    GLOG_TRY(GFocal_ClearDimension(table, dimension));
+    bool hasDecimals = false;
+    if (type == GFnutil_DimensionDefinition) return GLdqvn_ReadFile(table, dimension, path, hasDecimals);
+    return GFocalu_ReadTable(path,
+                             [&](GFocal_Handle source) { return CopyDimensionFromTable(source, table, dimension); });
+}
+
+// Whether a file will do shows only at its last line, and depends on the rest of the table. So where the dimension has
+// something to lose, a copy of the table goes first; without cells that is a small one.
+ErrorCode TryOnCopy(GFocal_Handle table, int32_t dimension, FunctionRef<ErrorCode(GFocal_Handle table)> fill)
+{
+    int32_t items = 0, fields = 0;
+    GLOG_TRY(GFocal_GetItemCount(table, dimension, items));
+    GLOG_TRY(GFocal_GetFieldCount(table, dimension, fields));
+    if (items == 0 && fields <= 1) return 0;
+    std::string path;
+    GFocal_Handle copy = GFOCAL_NO_TABLE;
+    GLOG_TRY(GFnutil_MakeTempFileName(path, GFnutil_Table));
+    GLOG_TRY(GFocal_CopyTable(table, path));
+    const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
+        GLOG_TRY(GFocal_Open(path, GFocal_OpenMode::Write, copy));
+        return fill(copy);
+    });
+    (void)(copy != GFOCAL_NO_TABLE ? GFocal_CloseAndDelete(copy) : GNfile_Delete(path));
+    return code;
+}
+
 } // namespace
 
 ErrorCode GZview_View::CopyDimensionFromFile(int32_t dimension, const std::string& path)
@@ -61,30 +96,22 @@ ErrorCode GZview_View::CopyDimensionFromFile(int32_t dimension, const std::strin
     GLOG_TRY(CheckDimension(dimension));
     int32_t type = 0;
     GLOG_TRY(GFnutil_GetFileType(path, type));
+    if (type != GFnutil_DataTable && type != GFnutil_DimensionDefinition && type != GFnutil_Csv)
+        return GLOG_FAIL(ERROR_NOT_SUPPORTED);
+    if (!FileExists(path)) return GLOG_FAIL(ERROR_NO_SUCH_PATH);
+    bool hasNoData = false;
+    GLOG_TRY(HasNoData(hasNoData));
+    if (!hasNoData) return GLOG_FAIL(ERROR_TABLE_HAS_DATA);
     GLngdat_LanguageData texts;
     GLOG_TRY(GFocalu_BuildDimensionSummary(m_table, dimension, DimensionTexts, texts));
 
-    const auto replace = [&](FunctionRef<ErrorCode()> fill) -> ErrorCode {
-        GLOG_TRY(GFocal_ClearDimension(m_table, dimension));
-        const ErrorCode code = fill();
-        if (code != 0) ClearKeepingTexts(m_table, dimension, texts);
-        const bool keepLanguage = code != 0 || (type == GFnutil_DataTable && m_language > GLANG_ENGLISH);
-        const ErrorCode reread = RereadReplacedDimension(dimension, keepLanguage);
-        return code != 0 ? GLOG_FAIL(code) : reread;
-    };
-    if (type == GFnutil_DataTable)
-        return GFocalu_ReadTable(path, [&](GFocal_Handle source) {
-            return replace([&] { return CopyDimensionFromTable(source, m_table, dimension); });
-        });
-    if (type != GFnutil_DimensionDefinition && type != GFnutil_Csv) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
-    File file;
-    GLOG_TRY(GNfile_OpenRead(path, file));
-    return replace([&]() -> ErrorCode {
-        bool hasDecimals = false;
-        if (type == GFnutil_DimensionDefinition) return GLdqvn_ReadFile(m_table, dimension, path, hasDecimals);
-        GLOG_TRY(ClearKeepingTexts(m_table, dimension, texts));
-        return GLdcsv_LoadItemAttributes(m_table, dimension, path);
-    });
+    const auto fill = [&](GFocal_Handle table) { return FillDimension(table, dimension, path, type, texts); };
+    GLOG_TRY(TryOnCopy(m_table, dimension, fill));
+    const ErrorCode code = fill(m_table);
+    if (code != 0) ClearKeepingTexts(m_table, dimension, texts);
+    const bool keepLanguage = code != 0 || (type == GFnutil_DataTable && m_language > GLANG_ENGLISH);
+    const ErrorCode reread = RereadReplacedDimension(dimension, keepLanguage);
+    return code != 0 ? GLOG_FAIL(code) : reread;
 }
 
 // The file may have brought languages, a time series, decimals or maps with it.

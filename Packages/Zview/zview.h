@@ -205,8 +205,8 @@ public:
     ErrorCode SetDimensionType(int32_t dimension, const GZview_DimensionDefinition& definition);
     ErrorCode ChangeDimensionType(int32_t dimension, int32_t type, int32_t periodicity);
     // Replaces the dimension by that of a file: the data table of an extract, a definition file or comma-separated
-    // items; ERROR_NOT_SUPPORTED for another type. A file that cannot be opened changes nothing; a later failure leaves
-    // the dimension empty under its old name.
+    // items; ERROR_NOT_SUPPORTED for another type. A file that cannot be read to its end leaves the items and fields
+    // that the dimension has, and its name.
     ErrorCode CopyDimensionFromFile(int32_t dimension, const std::string& path);
     // Reads the dimension anew: all of it, or its items alone.
     ErrorCode RebuildDimension(int32_t dimension);

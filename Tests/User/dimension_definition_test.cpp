@@ -231,3 +231,24 @@ TEST_F(DimensionDefinition, AnotherFileReplacesTheItemsInTheLanguageThatIsShown)
     EXPECT_TRUE(Said("could not be loaded"));
     EXPECT_EQ(Texts(CODE), "L,S,H");
 }
+
+TEST_F(DimensionDefinition, AFileThatCannotGiveItsItemsChangesNothing)
+{
+    OpenEmptyTable();
+    Add(nullptr, [&](CDialog& dialog) { ReadFile(dialog, Write("towns.qvn", TOWNS)); });
+    for (const std::string& faulty : {Write("list.csv", "Code,Name\nL,Liege\nW,Washington, D.C.\n"),
+                                      Write("more.qvn", TOWNS + std::string(300, 'H') + ",Huy,Huy\n")}) {
+        Confirm(ID_EDIT_DIMENSION, [&](CDialog& dialog) { ReadFile(dialog, faulty); }, {IDOK});
+        EXPECT_TRUE(Said("could not be loaded")) << faulty;
+        EXPECT_EQ(Dimensions(), "Town 1");
+        EXPECT_EQ(Texts(LABEL), "Liege,Spa");
+    }
+
+    Open("population.qvt");
+    Confirm(ID_EDIT_DIMENSION, [&](CDialog& dialog) {
+        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(Path("towns.qvn"));
+        ExpectRefusal(dialog, "holds data already");
+        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath("");
+    });
+    EXPECT_EQ(Dimensions(), "Sex 0,Age 0,Year 0");
+}

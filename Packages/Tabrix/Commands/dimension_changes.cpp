@@ -39,7 +39,7 @@ static ErrorCode ExplainLoadFailure(const std::string& path, ErrorCode code)
     return GLOG_FAIL(code);
 }
 
-// The file is opened before anything is replaced. The view stays in its language.
+// A faulty file replaces nothing. The view stays in its language.
 static ErrorCode LoadDimensionFromDefinitionFile(GZview_View& model, int32_t dimension, const std::string& path)
 {
     const GLang_ID language = model.GetLanguage();

@@ -224,7 +224,8 @@ ErrorCode GDefinitionDialog::BrowseDefinitionFile()
     Item(IDC_DEFINITION_FILE).SetFocus();
     m_pathTouched = true;
     uint32_t complaint = 0;
-    return FollowPath(complaint);
+    GLOG_TRY(FollowPath(complaint));
+    return complaint == 0 ? 0 : GLangm_MessageBox(Shell::Kind::Warning, complaint);
 }
 
 // Shows the file that the box names or, without one, what was typed. The complaint is why its text names none.
@@ -241,9 +242,13 @@ ErrorCode GDefinitionDialog::FollowPath(uint32_t& complaint)
     TakeDefinition();
     m_definition.definitionFile.clear();
     if (path.empty()) return 0;
-    bool isKnown = false;
-    if (GFnutil_FindFileType(path, m_fileType, isKnown) != 0 || !isKnown ||
-        std::ranges::count(DEFINITION_FILE_TYPES, m_fileType) == 0)
+    bool isKnown = false, hasNoData = false;
+    GLOG_TRY(m_model.HasNoData(hasNoData));
+    const bool takesItems = hasNoData && m_model.GetTableType() == GFOCAL_TABLE;
+    if (!m_definition.isNew && !takesItems && !m_model.GetLinkedDefinition()) // which would keep it for the next build
+        complaint = IDS_ITEMS_NEED_EMPTY_TABLE;
+    else if (GFnutil_FindFileType(path, m_fileType, isKnown) != 0 || !isKnown ||
+             std::ranges::count(DEFINITION_FILE_TYPES, m_fileType) == 0)
         complaint = IDS_FILE_TYPE_NOT_USABLE;
     else if (!FileExists(path))
         complaint = IDS_FILE_MISSING;
