@@ -19,17 +19,15 @@ protected:
         event->ignore();
         Enter(m_window.Get(), WM_CLOSE);
     }
-    void dragEnterEvent(QDragEnterEvent* event) override
-    {
-        if (event->mimeData()->hasUrls()) event->acceptProposedAction();
-    }
+    void dragEnterEvent(QDragEnterEvent* event) override { AcceptAsCopy(*event); }
+    void dragMoveEvent(QDragMoveEvent* event) override { AcceptAsCopy(*event); }
     void dropEvent(QDropEvent* event) override
     {
+        if (!AcceptAsCopy(*event)) return;
         std::vector<std::string> paths;
         for (const QUrl& url : event->mimeData()->urls()) // byte for byte: a name need not be UTF-8
             if (url.isLocalFile())
                 paths.push_back(QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString());
-        event->acceptProposedAction();
         // Later: the program that they come from waits for the end of the drop.
         QMetaObject::invokeMethod(
             qApp, [window = m_window, paths] { Enter(window.Get(), WM_DROPFILES, 0, PointerParam(&paths)); },
@@ -37,6 +35,14 @@ protected:
     }
 
 private:
+    // Whatever is proposed: a program that hears "moved" deletes the file.
+    static bool AcceptAsCopy(QDropEvent& event)
+    {
+        event.setDropAction(Qt::CopyAction);
+        event.setAccepted(event.mimeData()->hasUrls() && event.dropAction() == Qt::CopyAction);
+        return event.isAccepted();
+    }
+
     CWndPtr m_window;
 };
 

@@ -75,6 +75,7 @@ ErrorCode SaveTable(GTabrixDoc& document, const std::string& path)
 {
     if (!document.IsTemporaryTable()) return WriteTable(document, path, ToolExport::AllLayers);
     const CWaitCursor wait;
+    if (document.GetDimensionCount() > 0) GLOG_TRY(document.WriteViewToTable());
     GLOG_TRY(GFocal_RenameTable(document.GetTable(), path, true));
     document.SetPathName(path);
     GTabrixApp::Get()->AddFileToRecentList(path);
