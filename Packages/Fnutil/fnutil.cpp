@@ -5,8 +5,10 @@
 #include "Packages/Log/log.h"
 #include "Packages/Nfile/nfile.h"
 #include "Platform/Base/path.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace {
 
@@ -205,12 +207,26 @@ ErrorCode GFnutil_FindFileType(const std::string& path, int32_t& type, bool& fou
     return 0;
 }
 
+// With a byte in it: an empty file also finds room on a full disk.
+static bool CanMakeFile(const std::string& path)
+{
+    File file;
+    if (file.CreateNew(path, File::Share::None) != 0) return false;
+    const bool written = file.Write(" ") == 0 && file.Close() == 0;
+    std::error_code ignored;
+    std::filesystem::remove(path, ignored);
+    return written;
+}
+
+// Whoever fails to write there later would blame the file that the user has chosen.
 ErrorCode GFnutil_MakeTempFileName(std::string& path, int32_t type)
 {
     std::string folder;
     GLOG_TRY(GNfile_GetTempDirectory(folder));
     GLOG_TRY(GFnutil_MakeTempFileName(path, type, folder));
-    return 0;
+    if (!folder.empty() && CanMakeFile(path)) return 0;
+    const CString shown = Path::Shown(folder.empty() ? Path::SystemTemporaryFolder() : folder);
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TEMPORARY_FOLDER_FAILS, ERROR_WRITE_FAILED, shown));
 }
 
 ErrorCode GFnutil_MakeTempFileName(std::string& path, int32_t type, const std::string& folder)

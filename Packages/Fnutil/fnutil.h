@@ -66,7 +66,8 @@ ErrorCode GFnutil_GetFileType(const std::string& path, int32_t& type);
 // The same without a failure: text when the extension is not known.
 ErrorCode GFnutil_FindFileType(const std::string& path, int32_t& type, bool& found);
 
-// A free name with the type's extension, in the folder for temporary files or in another.
+// A free name with the type's extension, in the folder for temporary files or in another. When nothing can be written
+// in the first: ERROR_WRITE_FAILED, with a message that names it.
 ErrorCode GFnutil_MakeTempFileName(std::string& path, int32_t type);
 ErrorCode GFnutil_MakeTempFileName(std::string& path, int32_t type, const std::string& folder);
 // Letters, digits and @ # $ % ^ _ & ~ - stay.

@@ -19,6 +19,8 @@ struct PFocal_StringPair
     CString symbol;
     CString description;
 
+    bool operator==(const PFocal_StringPair&) const = default;
+
     // ERROR_TABLE_DAMAGED for anything else than described.
     [[nodiscard]] ErrorCode Read(const GIfile_Array& component);
     [[nodiscard]] ErrorCode Write(GIfile_Array& component) const;

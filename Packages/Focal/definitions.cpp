@@ -185,6 +185,19 @@ ErrorCode CheckSymbols(std::span<const PFocal_LanguageTextStore::Texts> list)
     return 0;
 }
 
+ErrorCode Compare(const PFocal_Table& table, const PFocal_LanguageTextStore& store,
+                  std::span<const PFocal_LanguageTextStore::Texts> list, bool& same)
+{
+    same = std::ssize(list) == store.GetCount();
+    for (size_t i = 0; same && i < list.size(); ++i)
+        for (size_t slot = 0; same && slot < list[i].size(); ++slot) {
+            std::optional<PFocal_StringPair> texts;
+            GLOG_TRY(store.Get(table, static_cast<int32_t>(i), static_cast<int32_t>(slot), texts));
+            same = texts == list[i][slot];
+        }
+    return 0;
+}
+
 } // namespace
 
 ErrorCode GFocal_DefinitionSet::GetCount(uint32_t& count) const
@@ -272,7 +285,9 @@ ErrorCode GFocal_DefinitionSet::CopyFrom(const GFocal_DefinitionList& list)
         if (definitions.size() < static_cast<size_t>(m_texts->GetCount())) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
         GLOG_TRY(CollectAll(table, definitions, false, texts));
         GLOG_TRY(CheckSymbols(texts));
-        return m_texts->Set(table, 0, texts, false);
+        bool same = false; // storing them would give a table of an earlier format the current one
+        GLOG_TRY(Compare(table, *m_texts, texts, same));
+        return same ? 0 : m_texts->Set(table, 0, texts, false);
     });
 }
 

@@ -3,12 +3,14 @@
 #include "Packages/Env/env.h"
 #include "Packages/Errmsg/errmsg.h"
 #include "Packages/Fnutil/fnutil.h"
+#include "Packages/Langm/langm.h"
 #include "Packages/Log/log.h"
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Registry/registry.h"
 #include "Packages/Str/str.h"
 #include "Platform/Base/path.h"
 #include "Platform/Base/settings.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 #include <utility>
@@ -153,6 +155,12 @@ void GPrefs_Remember(std::string_view key, std::string_view value)
         Settings::Remove(GPrefs_IniPath, g_mainSection, key);
     else
         (void)Settings::Set(GPrefs_IniPath, g_mainSection, key, value);
+}
+
+ErrorCode GPrefs_Write()
+{
+    if (Settings::Flush(GPrefs_IniPath) == 0) return 0;
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_SETTINGS_NOT_WRITTEN, ERROR_WRITE_FAILED, Path::Shown(GPrefs_IniPath)));
 }
 
 ErrorCode GPrefs_Load(CString& message)

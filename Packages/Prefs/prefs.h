@@ -16,6 +16,9 @@ extern std::string GPrefs_IniPath; // empty until GPrefs_Load finds the folder
 void GPrefs_SetMainSection(const CString& name); // at most 31 characters of it
 CString GPrefs_Recall(std::string_view key);
 void GPrefs_Remember(std::string_view key, std::string_view value);
+// Changes reach the file when the program is idle, without a word if they do not. A command that is there to keep
+// something ends with this: ERROR_WRITE_FAILED, with a message that names the file.
+ErrorCode GPrefs_Write();
 
 // Red in the low byte, then green, then blue.
 using GPrefs_Color = uint32_t;

@@ -191,5 +191,5 @@ ErrorCode GPrefs_PrintPreferences::Save(const GTprint_Options& options)
     RememberText("PrintContentPage", {options.pageNumbers, options.numberInHeader ? "Header" : "Footer"});
     GPrefs_Remember("PrintFootnoteLegend", Word(options.legends.footnoteLegend));
     GPrefs_Remember("PrintMissingValueLegend", Word(options.legends.missingValueLegend));
-    return 0;
+    return GPrefs_Write();
 }

@@ -141,11 +141,15 @@ std::string RuntimeFolder()
     return folder.empty() ? TemporaryFolder() : folder;
 }
 
+std::string SystemTemporaryFolder()
+{
+    const char* const value = std::getenv("TMPDIR");
+    return value && IsAbsolute(value) ? value : "/tmp";
+}
+
 std::string TemporaryFolder()
 {
-    const char* value = std::getenv("TMPDIR");
-    const std::string wanted =
-        Join(value && IsAbsolute(value) ? value : "/tmp", PROGRAM) + "-" + std::to_string(geteuid());
+    const std::string wanted = Join(SystemTemporaryFolder(), PROGRAM) + "-" + std::to_string(geteuid());
     std::string folder = Private(wanted);
     // Whoever took the name first cannot keep the user from working.
     for (int i = 2; folder.empty() && i < 100; ++i)

@@ -26,6 +26,7 @@ std::string SettingsFolder();
 std::string StateFolder();   // logs and what the program remembers
 std::string RuntimeFolder(); // sockets and locks: gone after the session
 std::string TemporaryFolder();
+std::string SystemTemporaryFolder(); // of all users, in which that one is made
 // Where TEMP or TMP wants files that are not kept; empty when neither is set. Others may see what lies there.
 std::string NamedTemporaryFolder();
 

@@ -76,6 +76,8 @@ struct Stamp
     bool operator==(const Stamp&) const = default;
 };
 
+bool g_hasNewChanges = false;
+
 struct Change
 {
     std::string section;
@@ -108,13 +110,16 @@ public:
     void Make(Change change)
     {
         Current();
-        if (Apply(change)) m_changes.push_back(std::move(change));
+        if (!Apply(change)) return;
+        m_changes.push_back(std::move(change));
+        g_hasNewChanges = true;
     }
 
     SystemError Flush()
     {
         if (m_changes.empty()) return 0;
         Current();
+        if (m_failure != 0) Load(); // other rights leave the stamp as it is
         if (m_failure != 0) return m_failure;
         ReplacingFile file;
         if (const SystemError error = file.Open(m_path); error != 0) return error;
@@ -266,12 +271,24 @@ void Settings::Remove(std::string_view path, std::string_view section, std::stri
     if (Document* const document = Open(path)) document->Make({std::string(section), std::string(key), {}});
 }
 
+SystemError Settings::Flush(std::string_view path)
+{
+    Document* const document = Open(path);
+    return document ? document->Flush() : 0;
+}
+
 SystemError Settings::Flush()
 {
+    g_hasNewChanges = false;
     SystemError first = 0;
     for (auto& [path, document] : Documents())
         if (const SystemError error = document.Flush(); first == 0) first = error;
     return first;
+}
+
+bool Settings::HasNewChanges()
+{
+    return g_hasNewChanges;
 }
 
 bool Settings::FindSystem(std::string_view section, std::string_view key, CString& value)

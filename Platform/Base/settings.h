@@ -26,6 +26,9 @@ void Remove(std::string_view path, std::string_view section, std::string_view ke
 
 // Writes every changed file; the first failure is the answer. What could not be written is kept for the next time.
 SystemError Flush();
+SystemError Flush(std::string_view path); // that one alone
+// Whether something was changed since Flush last tried.
+bool HasNewChanges();
 
 // The same kind of file for facts about the system: first that of the user, "system.ini" in Path::SettingsFolder, then
 // that of all users, "/etc/tabvue/system.ini".

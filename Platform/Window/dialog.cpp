@@ -1,5 +1,6 @@
 #include "Packages/Log/log.h"
 #include "Platform/Base/module.h"
+#include "Platform/Window/frame.h"
 #include "Platform/Window/window_p.h"
 #include "Resources/resource.h"
 
@@ -252,8 +253,11 @@ static void FocusFirst(const CDialog& dialog)
 
 // ---- showing it ----------------------------------------------------------------------------------------------------
 
+static bool IsBox(const CDialog& dialog);
+
 int CDialog::DoModal()
 {
+    if (CWinApp::Get() && !IsModalOpen() && !IsBox(*this)) CWinApp::Get()->OnBeforeDialog();
     if (!Build(true)) return -1;
     struct End // whatever happens, also an exception in a handler
     {
@@ -566,6 +570,11 @@ static CSize MeasureBoxText(const CString& text)
     const int widest = std::max(400, GetScreenRect().Width() - 200);
     const int width = std::clamp(measure(400).width(), 400, widest);
     return {std::min(measure(width).width(), widest), measure(width).height()};
+}
+
+static bool IsBox(const CDialog& dialog)
+{
+    return dynamic_cast<const CBox*>(&dialog) != nullptr;
 }
 
 int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT flags)

@@ -304,8 +304,9 @@ public:
     int Run();
     virtual bool InitInstance() { return true; } // false, or no main window: the program ends at once
     virtual int ExitInstance() { return 0; }
-    virtual void OnIdle(); // nothing is left to do: bars are brought up to date
-    void Quit();           // once the user has agreed and all windows are closed
+    virtual void OnIdle();           // nothing is left to do: bars are brought up to date
+    virtual void OnBeforeDialog() {} // a modal one is about to open, and no other is; a message box is none
+    void Quit();                     // once the user has agreed and all windows are closed
 
     void SetMainWnd(CFrameWnd* frame) { m_mainWnd = frame ? frame->Guard() : CWndPtr(); }
     CFrameWnd* GetMainWnd() const { return static_cast<CFrameWnd*>(m_mainWnd.Get()); } // null once it is gone

@@ -1,5 +1,6 @@
 #include "Packages/Dprof/dprof.h"
 #include "Packages/Focalu/focalu.h"
+#include "Packages/Ifile/ifile.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/Tools/user_tools.h"
 #include "Platform/Base/settings.h"
@@ -265,6 +266,48 @@ TEST_F(ToolsJourney, TableFilesAreCheckedConvertedAndAttached)
     fs::copy_file(Path("strikes.qvx"), Path("cut.qvx"));
     std::ofstream(Path("cut.qvx"), std::ios::app) << "[Fields-eng]\r\nFie"; // its list of tables is whole
     expect(ID_VALIDATE_TABLE, "cut.qvx", "or it is damaged");
+}
+
+TEST_F(ToolsJourney, WhatIsCalledSoundOpens)
+{
+    GIfile_FilePointer file;
+    GIfile_Array id;
+    ASSERT_EQ(GIfile_Open(Path("population.qvt"), GIFILE_UPDATE, file, false), 0u);
+    ASSERT_EQ(GIfile_ReadComponent(file.get(), 0, 0, id), 0u);
+    id.EditBytes()[0] ^= 0x20;
+    ASSERT_EQ(GIfile_WriteComponent(file.get(), 0, 0, id), 0u);
+    ASSERT_EQ(GIfile_Close(file), 0u);
+    EXPECT_EQ(OnFile(ID_VALIDATE_TABLE, "population.qvt"), "Damaged: population.qvt");
+    fs::copy_file(Path("unemployment.qvt"), Path("size.qvd"), fs::copy_options::overwrite_existing);
+    EXPECT_EQ(OnFile(ID_VALIDATE_TABLE, "strikes.qvx"), "Damaged: strikes.qvx");
+
+    setenv("TEMP", Path("nowhere").c_str(), 1);
+    EXPECT_GE(OnFile(ID_VALIDATE_TABLE, "unemployment.qvt").Find("nowhere"), 0);
+    unsetenv("TEMP");
+}
+
+TEST_F(ToolsJourney, TablesOfEarlierFormatsKeepThem)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    int32_t item = 0, format = 0;
+    ASSERT_EQ(GFocal_CreateTable(Path("old.qvt"), table), 0u);
+    for (const int32_t dimension : {0, 1}) {
+        GFocal_AddDimension(table, dimension ? "Age" : "Sex", dimension);
+        GFocal_AddItem(table, dimension, "All", item);
+    }
+    ASSERT_EQ(GFocal_ConvertFormat(table, 41), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+
+    GZview_View& model = *Open("old.qvt").GetModel();
+    Confirm(ID_EDIT_SUMMARY,
+            [](CDialog& dialog) { Drive::Type(dialog.Item(IDC_SUMMARY_TITLE), std::string(70, 't')); });
+    EXPECT_EQ(Document().GetTitle().Bytes(), std::string(60, 't'));
+    for (const UINT list : {ID_FOOTNOTES, ID_MISSING_VALUES})
+        Confirm(list, [](CDialog&) {});
+    model.GetFormatVersion(format);
+    EXPECT_EQ(format, 41);
+    Choose(ID_FILE_CLOSE);
+    EXPECT_GE(OnFile(ID_CONVERT_TABLE, "old.qvt").Find("a newer one now"), 0);
 }
 
 TEST_F(ToolsJourney, AProfileIsMadeOfAListOfCodes)

@@ -56,7 +56,7 @@ ErrorCode ChangeProfileFile(const CString& dimensionName, FunctionRef<ErrorCode(
         GPrefs_SetProfilePath(dimensionName, {});
     }
     GLOG_TRY(code);
-    return 0;
+    return GPrefs_Write(); // only the settings know where the file is
 }
 
 ErrorCode MayUseProfileName(GDprof_Profile& file, const CString& name, bool& may)

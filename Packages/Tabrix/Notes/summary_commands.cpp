@@ -2,6 +2,7 @@
 
 #include "Packages/Blddef/fieldtexts.h"
 #include "Packages/Blddef/view.h"
+#include "Packages/Focalu/focalu.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Nfile/nfile.h"
@@ -208,7 +209,10 @@ ErrorCode ShowTableSummary(CWnd* owner, GZview_View& model)
     std::string path, folder;
     if (!model.IsTemporaryTable()) GLOG_TRY(model.GetTablePath(path));
     GLOG_TRY(GNotes_GetFolder(model, folder));
+    int32_t format = 0;
+    GLOG_TRY(model.GetFormatVersion(format));
     GSummaryDlg dialog(IDD_SUMMARY, owner);
+    dialog.SetFormat(format);
     dialog.SetName(path);
     dialog.SetFolder(folder);
     dialog.SetReadOnly(model.IsReadOnly());
@@ -241,6 +245,12 @@ static ErrorCode StoreTexts(GLngdat_LanguageData& data, GLang_ID language, const
     return 0;
 }
 
+// Texts that could not be written stay in the dialog: whoever has made room confirms them once more.
+static ErrorCode WriteWhatIsLeft(GBlddef_Definition& definition)
+{
+    return definition.input.isUnwritten ? RewriteExtract(definition) : 0;
+}
+
 ErrorCode ShowDefinitionSummary(CWnd* owner, GBlddef_Definition& definition, GLang_ID language)
 {
     GLngdat_LanguageData& summary = definition.summary;
@@ -262,7 +272,7 @@ ErrorCode ShowDefinitionSummary(CWnd* owner, GBlddef_Definition& definition, GLa
         dialog.SetText(type, text);
     }
     GLOG_TRY(dialog.DoModal());
-    if (dialog.GetChanges().empty()) return 0;
+    if (dialog.GetChanges().empty()) return canUpdate ? WriteWhatIsLeft(definition) : 0;
     GLOG_TRY(StoreTexts(summary, slot, dialog.GetChanges()));
     definition.SetModified();
     return definition.IsExtract() ? RewriteExtract(definition) : 0;
@@ -307,6 +317,11 @@ ErrorCode EditTableSummary(CWnd* owner, GBlddef_Definition& definition, const CS
     GLOG_TRY(CanChangeFieldTexts(definition, field->codeFile, canUpdate));
 
     GSummaryDlg dialog(IDD_FIELD_SUMMARY, owner);
+    if (int32_t format = 0; canUpdate && definition.IsExtract()) {
+        const auto ask = [&](GFocal_Handle table) { return GFocal_GetFormatVersion(table, format); };
+        GLOG_TRY(GFocalu_ReadTable(field->codeFile, ask));
+        dialog.SetFormat(format);
+    }
     dialog.SetCaption(LoadResourceText(IDS_FIELD_SUMMARY_CAPTION));
     dialog.SetName(field->codeFile);
     dialog.SetFolder(std::string(Path::Folder(definition.GetSourcePath())));
@@ -319,7 +334,7 @@ ErrorCode EditTableSummary(CWnd* owner, GBlddef_Definition& definition, const CS
         dialog.SetText(type, text);
     }
     GLOG_TRY(dialog.DoModal());
-    if (dialog.GetChanges().empty()) return 0;
+    if (dialog.GetChanges().empty()) return canUpdate ? WriteWhatIsLeft(definition) : 0;
     return StoreFieldTexts(definition, *field, slot, dialog.GetChanges());
 }
 

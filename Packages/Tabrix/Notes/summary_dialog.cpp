@@ -7,7 +7,7 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
-static constexpr int32_t MOST_TITLE = 255, MOST_KEYWORDS = 32, MOST_KEYWORD_LENGTH = 32;
+static constexpr int32_t MOST_TITLE = 255, MOST_TITLE_IN_41 = 60, MOST_KEYWORDS = 32, MOST_KEYWORD_LENGTH = 32;
 
 static constexpr std::pair<GLngdat_TextType, UINT> BOXES[] = {{GLNGDAT_TITLE, IDC_SUMMARY_TITLE},
                                                               {GLNGDAT_AUTHOR, IDC_SUMMARY_AUTHOR},
@@ -24,7 +24,7 @@ ErrorCode GSummaryDlg::DoInitDialog(bool& focusSet)
     if (CWnd* const code = GetDlgItem(IDC_SUMMARY_CODE)) code->SetWindowText(m_code);
     for (const auto& [type, id] : BOXES) {
         CEdit& box = Item<CEdit>(id);
-        box.SetLimitText(type == GLNGDAT_TITLE      ? MOST_TITLE
+        box.SetLimitText(type == GLNGDAT_TITLE      ? (m_format == 41 ? MOST_TITLE_IN_41 : MOST_TITLE)
                          : type == GLNGDAT_KEYWORDS ? (MOST_KEYWORD_LENGTH + 2) * MOST_KEYWORDS
                                                     : m_nameLimit);
         box.SetWindowText(m_texts[type]);

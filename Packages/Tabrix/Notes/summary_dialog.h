@@ -21,6 +21,7 @@ public:
     void SetCode(const CString& code) { m_code = code; }
     void SetText(GLngdat_TextType type, const CString& text) { m_texts[type] = text; }
     void SetNameLimit(int32_t most) { m_nameLimit = most; } // of author and category
+    void SetFormat(int32_t format) { m_format = format; }   // of the table: the oldest has short titles
     void SetReadOnly(bool readOnly) { m_readOnly = readOnly; }
 
     // After OK: those that were changed.
@@ -35,5 +36,6 @@ private:
     CString m_code;
     Texts m_texts, m_changes;
     int32_t m_nameLimit = 64;
+    int32_t m_format = 0;
     bool m_readOnly = true;
 };

@@ -97,9 +97,11 @@ static ErrorCode TakeOverFields(GTabrixDoc& document, const GBlddef_Definition& 
     return 0;
 }
 
-ErrorCode RewriteExtract(const GBlddef_Definition& definition)
+ErrorCode RewriteExtract(GBlddef_Definition& definition)
 {
+    definition.input.isUnwritten = true;
     GLOG_TRY(WriteExtract(definition.input.extractPath, definition));
+    definition.input.isUnwritten = false;
     for (GTabrixDoc* const document : FindDocumentsOfExtract(definition.input.extractPath)) {
         if (document->GetLinkedDefinition() != &definition && TakeOverFields(*document, definition) != 0)
             GLog_ClearErrors(); // the change itself is made: its caller must not undo it

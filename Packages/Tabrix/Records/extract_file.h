@@ -12,7 +12,8 @@ class GTabrixView;
 // gone.
 ErrorCode EnsureExtractWritable(GTabrixView& window, GBlddef_Definition& definition);
 // After the change, with its progress in sight. The file is replaced whole or not at all. Other documents on the
-// extract get its fields and texts, or the next change there would write the old ones back.
-ErrorCode RewriteExtract(const GBlddef_Definition& definition);
+// extract get its fields and texts, or the next change there would write the old ones back. After a failure the
+// definition is marked as unwritten.
+ErrorCode RewriteExtract(GBlddef_Definition& definition);
 // The open documents whose definitions read this extract: its own, and those of jobs.
 std::vector<GTabrixDoc*> FindDocumentsOfExtract(const std::string& path);

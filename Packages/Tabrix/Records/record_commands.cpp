@@ -93,11 +93,11 @@ static ErrorCode RemoveExtractField(GTabrixDoc& document, GBlddef_Definition& de
     for (const GTabrixDoc* const reader : FindDocumentsOfExtract(definition.input.extractPath))
         CloseFieldPage(*reader, field->name);
     GLOG_TRY(MoveTopFieldBack(document, definition, field->name));
-    GLOG_TRY(definition.RemoveField(place));
-    document.m_strSelectedField.Empty();
+    GBlddef_Definition without(definition); // the windows lose the field only once the file has
+    GLOG_TRY(without.RemoveField(place));
+    GLOG_TRY(RewriteExtract(without));
     RefreshBuildBar();
-    GLOG_TRY(RewriteExtract(definition));
-    if (IsDeletable(definition, path) && GNfile_Delete(path) == 0) return 0;
+    if (IsDeletable(without, path) && GNfile_Delete(path) == 0) return 0;
     GLog_ClearErrors();
     return GLangm_MessageBox(Shell::Kind::Warning, IDS_DATA_TABLE_STAYS, Path::Shown(path));
 }

@@ -331,8 +331,13 @@ void GTabrixApp::ListenForTheEnd()
 void GTabrixApp::OnIdle()
 {
     CWinApp::OnIdle();
-    if (!m_settingsFailed && Settings::Flush()) m_settingsFailed = true;
+    if (Settings::HasNewChanges()) (void)Settings::Flush(); // what fails goes with the next change, or at the end
     OpenHandedOverFiles();
+}
+
+void GTabrixApp::OnBeforeDialog()
+{
+    if (GMainFrame* const frame = GMainFrame::Get()) frame->SaveBeforeDialog();
 }
 
 int GTabrixApp::ExitInstance()

@@ -25,6 +25,7 @@ public:
     bool InitInstance() override;
     int ExitInstance() override;
     void OnIdle() override;
+    void OnBeforeDialog() override;
     CDocument* OpenDocumentFile(const std::string& path) override;
 
     // Makes windows of a kind on open documents.
@@ -80,7 +81,6 @@ private:
     bool m_runsElsewhere = false;
     std::vector<std::string> m_waitingFiles; // of another start
     bool m_hasRecentFiles = false;           // a start that failed before must not write an empty list
-    bool m_settingsFailed = false;           // to be written at the end
     CReadWatch m_instanceWatch, m_endWatch;
     GDialog_Shell m_shell;
     GStatus_Bar m_progress;

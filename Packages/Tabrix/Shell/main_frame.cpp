@@ -165,7 +165,7 @@ void GMainFrame::OnCustomizeTools()
         SaveToolsMenu(m_tools);
         GLOG_TRY(LoadMenus());
         UpdateFrameMenu();
-        return 0;
+        return GPrefs_Write();
     }));
 }
 
@@ -297,18 +297,33 @@ bool GMainFrame::OnQueryEndSession()
 }
 
 // The timer goes on while a table is open, so that no change depends on somebody telling of it; a table without changes
-// writes nothing. What fails here fails again at closing, and the user is told there.
+// writes nothing.
 void GMainFrame::OnTimer(UINT id)
 {
     if (id != SaveTimer || CJobScope::IsRunning() || CDialog::IsModalOpen() || GetMouseMode() != 0) return;
     if (ForEachView(*this, [](GTabrixView& view) { return view.GetBusy() ? ERROR_CANCELLED : 0; })) return;
-    bool failed = false;
+    const bool isTyping = dynamic_cast<CEdit*>(GetFocus()) != nullptr; // a message would take the rest of the keys
+    const bool saved = SaveTables(!isTyping);
+    if (MDIGetActive())
+        SetTimer(SaveTimer, saved || isTyping ? SavePause : RetryPause);
+    else
+        KillTimer(SaveTimer);
+}
+
+// A dialog may stay open for hours. The timer tells of a failure afterwards.
+void GMainFrame::SaveBeforeDialog()
+{
+    if (!CJobScope::IsRunning()) SaveTables(false);
+}
+
+bool GMainFrame::SaveTables(bool mayTell)
+{
+    bool saved = true;
     ForEachView(*this, [&](GTabrixView& view) {
-        if (view.OwnsTable() && view.SaveUnasked() != 0) failed = true;
+        if (view.OwnsTable() && !view.GetDocument()->SaveByItself(mayTell)) saved = false;
         return 0;
     });
-    if (failed) GLog_ClearErrors();
-    if (failed || !MDIGetActive()) KillTimer(SaveTimer); // until the next change
+    return saved;
 }
 
 ErrorCode GMainFrame::RefreshTableWindows()

@@ -34,8 +34,9 @@ public:
     // Asks every window until one refuses.
     ErrorCode QueryCloseAll(bool& mayClose);
     // A log-off or a lost connection to the screen ends the program without a word. So what closing would save unasked
-    // is also saved when nobody has called this for two seconds.
-    void SaveWhenIdle() { SetTimer(SaveTimer, 2000); }
+    // is also saved when nobody has called this for two seconds, and before a dialog opens.
+    void SaveWhenIdle() { SetTimer(SaveTimer, SavePause); }
+    void SaveBeforeDialog();
     // After something changed that all tables show, such as a preference.
     ErrorCode RefreshTableWindows();
     ErrorCode SetApplicationLanguage(GLang_ID language);
@@ -60,6 +61,7 @@ private:
     void OnActivateApp(bool active);
     bool OnQueryEndSession();
     void OnTimer(UINT id);
+    bool SaveTables(bool mayTell);
 
     void OnTileVertical() { MDITile(false); }
     void OnTileHorizontal() { MDITile(true); }
@@ -89,6 +91,7 @@ private:
     void UpdatePane(CCmdUI& ui, Text&& text);
 
     static constexpr UINT SaveTimer = 1;
+    static constexpr UINT SavePause = 2000, RetryPause = 15000; // milliseconds
 
     GMainToolBar m_toolBar;
     CStatusBar m_statusBar;

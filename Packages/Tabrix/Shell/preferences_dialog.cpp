@@ -105,5 +105,6 @@ ErrorCode EditPreferences(GMainFrame& frame)
     GPrefs_Store(dialog.m_preferences);
     const CWaitCursor wait;
     if (dialog.m_language != language) GLOG_TRY(frame.SetApplicationLanguage(dialog.m_language));
-    return frame.RefreshTableWindows();
+    GLOG_TRY(frame.RefreshTableWindows());
+    return GPrefs_Write();
 }

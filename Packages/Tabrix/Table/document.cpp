@@ -97,7 +97,27 @@ ErrorCode GTabrixDoc::BeginEmptyTable()
     return code;
 }
 
-// ---- closing -------------------------------------------------------------------------------------------------------
+// ---- saving and closing ---------------------------------------------------------------------------------------------
+
+bool GTabrixDoc::SaveByItself(bool mayTell)
+{
+    const ErrorCode code = FindFirstView()->SaveUnasked();
+    if (code == 0) m_bFailureTold = false;
+    if (code == 0 || code == ERROR_CANCELLED) return code == 0;
+    if (!mayTell || std::exchange(m_bFailureTold, true)) {
+        GLog_SetMessage({});
+        GLog_ClearErrors();
+        return false;
+    }
+    if (code != ERROR_FILE_WAS_REPLACED) { // where trying again is of no use
+        CString reason;
+        ExplainError(code, IDS_NOT_ALL_WRITTEN);
+        GLog_GetMessage(reason);
+        GLog_SetMessage(reason + "\n\n" + LoadResourceText(IDS_CHANGES_NOT_SAVED_YET));
+    }
+    ShowFileError(GetPathName(), code);
+    return false;
+}
 
 bool GTabrixDoc::SaveModified()
 {

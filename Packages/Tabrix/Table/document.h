@@ -49,6 +49,9 @@ public:
     GTableView* FindTableView() const;
     static CString GetDefaultAuthor();
 
+    // What closing would save without a question. False after a failure, of which the user hears once until a save
+    // succeeds.
+    bool SaveByItself(bool mayTell);
     // Detaches the view, then writes the table back and closes it, or deletes it if it is to be discarded. The first
     // window calls this when it goes; a second call does nothing.
     ErrorCode CloseTable();
@@ -69,5 +72,6 @@ private:
     GFocal_Handle m_hTable = GFOCAL_NO_TABLE;
     Kind m_nKind = Kind::Table;
     bool m_bOpenedFromExtract = false;
+    bool m_bFailureTold = false;  // of saving by itself
     bool m_bLossAccepted = false; // the table could not be saved, and the user closes it all the same
 };

@@ -12,6 +12,7 @@
 #include "Packages/Tabrix/Common/messages.h"
 #include "Packages/Tabrix/Common/progress.h"
 #include "Packages/Tabrix/Records/extract_file.h"
+#include "Packages/Zview/zview.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -50,14 +51,49 @@ ErrorCode ShowFailure(const std::string& path, ErrorCode code)
     return ERROR_CANCELLED;
 }
 
+ErrorCode AddError(const std::string& report, uint32_t message, const std::string& path)
+{
+    File file;
+    CString line;
+    GLOG_TRY(GLangm_FormatString(message, line, Path::Shown(path)));
+    GLOG_TRY(GNfile_OpenUpdate(report, file, false));
+    GLOG_TRY(GNfile_AppendString(file, "\r\n*** " + line + "\r\n"));
+    return GNfile_Close(file);
+}
+
+// The checks read a file in their own way: it is sound only if it also opens as in a window, and, as a data table of
+// an extract, belongs to that.
+ErrorCode TryOpening(const std::string& path, const GBlddef_Definition* extract, const std::string& report,
+                     bool& isSound)
+{
+    constexpr std::array NoDamage{ERROR_OUT_OF_MEMORY, ERROR_TOO_MANY_TABLES, ERROR_NEWER_TABLE_FORMAT};
+    bool belongs = true;
+    const ErrorCode code = GFocalu_ReadTable(path, [&](GFocal_Handle table) -> ErrorCode {
+        if (extract) GLOG_TRY(GLdqvx_IsOwnDataTable(*extract, path, belongs));
+        return GZview_View().AttachTable(table);
+    });
+    if (std::ranges::count(NoDamage, code) > 0) return GLOG_FAIL(code);
+    if (code == 0 && belongs) return 0;
+    isSound = false;
+    GLog_SetMessage({});
+    return AddError(report, belongs ? IDS_REPORT_NOT_OPENED : IDS_REPORT_OTHER_EXTRACT, path);
+}
+
 ErrorCode Validate(const ChosenFile& file, const std::string& report, bool& isSound)
 {
     const CWaitCursor wait;
-    if (file.type != GFnutil_Extract) return GFocal_ValidateTable(file.path, isSound, report);
+    if (file.type != GFnutil_Extract) {
+        GLOG_TRY(GFocal_ValidateTable(file.path, isSound, report));
+        return isSound ? TryOpening(file.path, nullptr, report, isSound) : 0;
+    }
     // The report is about its data tables, which may be sound though the extract cannot be opened.
     GBlddef_Definition definition;
     GLOG_TRY(GLdqvx_ReadExtract(file.path, definition, false));
-    return GLdqvx_ValidateExtract(file.path, isSound, report);
+    GLOG_TRY(GLdqvx_ValidateExtract(file.path, isSound, report));
+    if (!isSound) return 0;
+    for (const GBlddef_SourceField& field : definition.GetSourceFields())
+        GLOG_TRY(TryOpening(field.codeFile, &definition, report, isSound));
+    return 0;
 }
 
 ErrorCode ValidateAndShow(const ChosenFile& file, const std::string& report)
@@ -77,9 +113,13 @@ ErrorCode ValidateAndShow(const ChosenFile& file, const std::string& report)
     return viewer.DoModal();
 }
 
-ErrorCode Convert(GFocal_Handle table)
+// To the format before the current one, also from those before that.
+ErrorCode Convert(GFocal_Handle table, bool& wasOlder)
 {
     constexpr int32_t EarlierFormat = 52;
+    int32_t format = 0;
+    GLOG_TRY(GFocal_GetFormatVersion(table, format));
+    wasOlder = format != GFOCAL_CURRENT_FORMAT && format != EarlierFormat;
     const ErrorCode code = (CWaitCursor(), GFocal_ConvertFormat(table, EarlierFormat));
     if (code == 0) return 0;
     GLog_SetMessage({});
@@ -143,10 +183,12 @@ ErrorCode ConvertTableFile()
     GFocal_Handle table = GFOCAL_NO_TABLE;
     GLOG_TRY(ChooseFile(IDS_CHOOSE_TABLE_TO_CONVERT, {GFnutil_Table, GFnutil_DataTable}, file));
     GLOG_TRY(ShowFailure(file.path, GFocal_Open(file.path, GFocal_OpenMode::WriteUnlocked, table)));
-    const ErrorCode code = Convert(table);
+    bool wasOlder = false;
+    const ErrorCode code = Convert(table, wasOlder);
     const ErrorCode closed = GFocal_Close(table);
     GLOG_TRY(code != 0 ? code : closed);
-    return GLangm_MessageBox(Shell::Kind::Information, IDS_TABLE_CONVERTED, Path::Shown(file.path));
+    return GLangm_MessageBox(Shell::Kind::Information, wasOlder ? IDS_TABLE_RAISED : IDS_TABLE_CONVERTED,
+                             Path::Shown(file.path));
 }
 
 ErrorCode RelocateExtracts()

@@ -1,0 +1,71 @@
+#include "Packages/Prefs/prefs.h"
+#include "Tests/User/records.h"
+
+// What could not be written is told, and is written when there is room again.
+
+namespace {
+
+class FullDisk : public RecordsJourney
+{
+protected:
+    ~FullDisk() override { MakeRoom(); }
+
+    static void Fill() { FileFault::Arm(1, FileFault::Effect::KeepFailing); }
+    static void MakeRoom() { FileFault::Disarm(); }
+    static void PassTime() { Main().SendMessage(WM_TIMER, 1); }
+    static std::string Read(const std::string& path)
+    {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    static bool Holds(const std::string& path, std::string_view text) { return Read(path).find(text) != text.npos; }
+};
+
+} // namespace
+
+TEST_F(FullDisk, ATableGoesOnTryingToSaveItself)
+{
+    GFocal_SetTitle(Open("population.qvt").GetModel()->GetTable(), GLANG_ENGLISH, "First change");
+    Fill();
+    Drive::AnswerNext(IDOK);
+    PassTime();
+    EXPECT_TRUE(Said("population.qvt") && Said("keeps trying"));
+    PassTime(); // without another word
+    MakeRoom();
+    PassTime();
+    EXPECT_TRUE(Holds(Path("population.qvt"), "First change"));
+
+    GFocal_SetTitle(Document().GetTable(), GLANG_ENGLISH, "Second change");
+    Confirm(ID_ABOUT, [&](CDialog&) { EXPECT_TRUE(Holds(Path("population.qvt"), "Second change")); });
+}
+
+TEST_F(FullDisk, SettingsAreWrittenWithTheNextChange)
+{
+    Open("population.qvt");
+    Fill();
+    GPrefs_Remember("First", "value");
+    Confirm(ID_PREFERENCES, [](CDialog&) {}, {IDOK});
+    EXPECT_TRUE(Said("TZV.INI"));
+    MakeRoom();
+    GPrefs_Remember("Second", "value");
+    GTabrixApp::Get()->OnIdle();
+    EXPECT_TRUE(Holds(GPrefs_IniPath, "First=value"));
+}
+
+TEST_F(FullDisk, AnExtractIsChangedWhenTheUserTriesAgain)
+{
+    Open("strikes.qvx");
+    const int32_t fields = Definition().GetSourceFieldCount();
+    Fill();
+    Drive::AnswerNext(IDYES);
+    Drive::AnswerNext(IDOK);
+    Drive::ChooseNext(ID_REMOVE_FIELD);
+    Drive::Click(Bar(), OnField("Size"), MK_RBUTTON);
+    EXPECT_EQ(Definition().GetSourceFieldCount(), fields);
+
+    Confirm(ID_EDIT_BUILD_SUMMARY, [](CDialog& dialog) { Drive::Type(dialog.Item(IDC_NOTES), "My note. "); }, {IDOK});
+    MakeRoom();
+    Confirm(ID_EDIT_BUILD_SUMMARY, [](CDialog&) {});
+    EXPECT_TRUE(Holds(Path("strikes.qvx"), "My note"));
+    EXPECT_TRUE(Holds(Path("strikes.qvx"), "size.qvd"));
+}
