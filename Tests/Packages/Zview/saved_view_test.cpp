@@ -195,7 +195,7 @@ TEST_F(SavedViews, TooManyCellsAreNotCopied)
     EXPECT_EQ(shown.CopyViewText(text), ERROR_TOO_MUCH_SELECTED);
 }
 
-TEST_F(SavedViews, ADimensionFromAFileReplacesItOrLeavesItsName)
+TEST_F(SavedViews, ADimensionFromAFileReplacesItOrLeavesItAlone)
 {
     const TestFolder folder;
     Create({2, 1});
@@ -209,7 +209,7 @@ TEST_F(SavedViews, ADimensionFromAFileReplacesItOrLeavesItsName)
     Must(shown.CopyDimensionFromFile(0, folder.Write("a.csv", "Code\nA\nB\n")));
     EXPECT_EQ(Describe(shown), "| D0: *A B | D1: *I0 | ");
     EXPECT_NE(shown.CopyDimensionFromFile(0, folder.Write("a.qvn", "[Options-fra]\nName=N\n[Series]\nA\nA")), 0u);
-    EXPECT_EQ(Describe(shown), "| D0: | D1: *I0 | ");
+    EXPECT_EQ(Describe(shown), "| D0: *A B | D1: *I0 | ");
     Must(shown.CopyDimensionFromFile(
         1, folder.Write("a.qvn", "[Options]\nName=Year\nType=T\nPeriodicity=A\n[Series]\n2001\n2000")));
     Must(GFocalu_CreateExtractTable(folder / "d.qvd", GFOCAL_CURRENT_FORMAT, other));
