@@ -175,7 +175,12 @@ TEST_F(DimensionDefinition, WindowsStayWithTheirDimensionsAndCellsWithTheirItems
     EXPECT_EQ(Items().GetListedField(Items().nLabelField).GetName(), "Code");
 
     // A file does not take away the items of cells.
-    Confirm(ID_EDIT_DIMENSION, [&](CDialog& dialog) { ReadFile(dialog, Write("towns.qvn", TOWNS)); });
+    Confirm(ID_EDIT_DIMENSION, [&](CDialog& dialog) {
+        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(Write("towns.qvn", TOWNS));
+        ExpectRefusal(dialog, "holds data already");
+        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath("");
+    });
+    EXPECT_EQ(Dimensions(), "Sex 0,Source 0,Age 0,Census 1");
     EXPECT_EQ(Texts(CODE, 0, 2), "1850,1860");
     ASSERT_EQ(Model().GetCurrentCellValue(after, missing, decimals), 0u);
     EXPECT_EQ(after, before);
@@ -243,12 +248,4 @@ TEST_F(DimensionDefinition, AFileThatCannotGiveItsItemsChangesNothing)
         EXPECT_EQ(Dimensions(), "Town 1");
         EXPECT_EQ(Texts(LABEL), "Liege,Spa");
     }
-
-    Open("population.qvt");
-    Confirm(ID_EDIT_DIMENSION, [&](CDialog& dialog) {
-        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(Path("towns.qvn"));
-        ExpectRefusal(dialog, "holds data already");
-        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath("");
-    });
-    EXPECT_EQ(Dimensions(), "Sex 0,Age 0,Year 0");
 }

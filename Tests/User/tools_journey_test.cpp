@@ -295,6 +295,7 @@ TEST_F(ToolsJourney, TablesOfEarlierFormatsKeepThem)
         GFocal_AddDimension(table, dimension ? "Age" : "Sex", dimension);
         GFocal_AddItem(table, dimension, "All", item);
     }
+    ASSERT_EQ(GFocal_SetMissingValueMode(table, true, false), 0u);
     ASSERT_EQ(GFocal_ConvertFormat(table, 41), 0u);
     ASSERT_EQ(GFocal_Close(table), 0u);
 

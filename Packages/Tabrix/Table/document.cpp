@@ -109,12 +109,7 @@ bool GTabrixDoc::SaveByItself(bool mayTell)
         GLog_ClearErrors();
         return false;
     }
-    if (code != ERROR_FILE_WAS_REPLACED) { // where trying again is of no use
-        CString reason;
-        ExplainError(code, IDS_NOT_ALL_WRITTEN);
-        GLog_GetMessage(reason);
-        GLog_SetMessage(reason + "\n\n" + LoadResourceText(IDS_CHANGES_NOT_SAVED_YET));
-    }
+    if (code != ERROR_FILE_WAS_REPLACED) GLog_SetMessage(LoadResourceText(IDS_CHANGES_NOT_SAVED_YET));
     ShowFileError(GetPathName(), code);
     return false;
 }
