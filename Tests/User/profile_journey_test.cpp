@@ -99,9 +99,9 @@ TEST_F(ProfileJourney, AGroupTravelsWithItsProfileAndGoesWithIt)
     EXPECT_TRUE(std::filesystem::exists(Path("Youngxold.qvd")));
     ASSERT_EQ(Model().DeleteItem(AGE, GZview_PositionIndex(0)), 0u);
     Apply({0}, {IDC_PROFILE_APPLY_GROUPS, IDC_PROFILE_SHOW}, {IDNO});
-    EXPECT_EQ(UsedCodes(), "0 5 10 C ");
+    EXPECT_EQ(UsedCodes(), "C 0 5 10 "); // the save before the dialog has freed its slot
     CString label;
-    ASSERT_EQ(Model().GetItemLabelInLanguage(AGE, GZview_PositionIndex(3), GLANG_FRENCH, label), 0u);
+    ASSERT_EQ(Model().GetItemLabelInLanguage(AGE, GZview_PositionIndex(0), GLANG_FRENCH, label), 0u);
     EXPECT_EQ(label, "Moins de 15 ans");
     Apply({0}, {IDC_PROFILE_DELETE}, {IDYES, IDOK});
     EXPECT_FALSE(std::filesystem::exists(Path("Youngxold.qvd")));
