@@ -9,6 +9,8 @@
 #include "Packages/Zutil/zutil.h"
 #include "Resources/resource.h"
 
+#include <optional>
+
 // The command Build. The table of an extract is built where it stands and then opened in a new window; only then does
 // the old window get an empty one. So a failure on the way loses nothing.
 
@@ -62,8 +64,11 @@ ErrorCode OpenBuiltTable(GTabrixDoc& document, const GBlddef_Definition& definit
 ErrorCode BuildFromExtract(GTableView& grid, GBlddef_Definition& definition)
 {
     GTabrixDoc& document = *grid.GetDocument();
-    const FrozenWindows frozen(document);
-    GLOG_TRY(WithProgress([&](GStatus_Reporter& progress) { return GZutil_RunBuild(document, progress, definition); }));
+    std::optional<FrozenWindows> frozen;
+    GLOG_TRY(WithProgress([&](GStatus_Reporter& progress) {
+        frozen.emplace(document); // not sooner: at the program's start they come on the screen with the progress
+        return GZutil_RunBuild(document, progress, definition);
+    }));
     CloseDerivedWindows(grid);
     GTabrixView* built = nullptr;
     GLOG_TRY(OpenBuiltTable(document, definition, built));
