@@ -123,9 +123,7 @@ TEST_F(Building, FieldsAreDraggedInAndOutAndCounted)
 
 TEST_F(Building, TheSeriesTakesEachMethodOnceAndComesBackWithItsJob)
 {
-    std::string extract = Read("strikes.qvx");
-    Write("strikes.qvx", extract.erase(extract.find("WeightField=Weight"), 18));
-    Open("strikes.qvx");
+    OpenUnweighted();
     Drive::AnswerNext([&](CDialog& dialog) {
         Drive::AnswerNext(IDOK);
         NameFile(dialog, "empty.qvu");
@@ -173,10 +171,8 @@ TEST_F(Building, TheSeriesTakesEachMethodOnceAndComesBackWithItsJob)
 
 TEST_F(Building, WhateverWasDraggedTheCellsAreThoseOfACountByHand)
 {
-    std::string extract = Read("strikes.qvx");
-    Write("strikes.qvx", extract.erase(extract.find("WeightField=Weight"), 18));
     const Names fields = {"Damage", "Daylight", "Operator", "Size", "Year"};
-    GTableView& grid = Open("strikes.qvx");
+    GTableView& grid = OpenUnweighted();
     std::mt19937 random(17);
     const auto somewhere = [&]() -> CPoint {
         const auto place = static_cast<GZview_Position>(random() % 3);
