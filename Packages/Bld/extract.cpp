@@ -187,8 +187,9 @@ private:
             GLOG_TRY(input->codeColumn.emplace(input->table, selection).Rewind());
             m_dimensions[number].input = input;
             GLOG_TRY(MatchPeriods(number, m_dimensions[number]));
-            if (m_dimensions[number].periods.empty())
-                GLOG_TRY(m_slots.CompareField(number, input->table, *input->codeColumn));
+            const std::vector<int32_t>& periods = m_dimensions[number].periods;
+            GLOG_TRY(periods.empty() ? m_slots.CompareField(number, input->table, *input->codeColumn)
+                                     : m_slots.ComparePeriods(number, input->table, periods, *input->codeColumn));
         }
         for (const int32_t field : m_variables.GetFields()) {
             if (field == GBld_CellVariables::Constant) continue;

@@ -1,5 +1,6 @@
 #include "Packages/Bld/slots.h"
 
+#include "Packages/Blddef/fieldtexts.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
@@ -49,15 +50,18 @@ ErrorCode ReadBoth(GFocal_Handle data, GFocal_Handle table, int32_t dimension, I
     return ReadItems(table, dimension, language, labels, ofTable);
 }
 
-// Null when no record has any of the items.
-ErrorCode FindItemWithRecords(const Items& items, GQeval_Codes& codes, const Item*& found)
+// Items of a field that have no place in the table must have no records.
+ErrorCode RefuseRecordsOf(const Items& items, const CString& field, GQeval_Codes& codes)
 {
+    if (items.empty()) return 0;
     std::span<const uint32_t> run;
     do {
         GLOG_TRY(codes.Next(run));
         const auto record = std::ranges::find_if(run, [&](int32_t slot) { return items.contains(slot); });
-        if (record != run.end()) found = &items.at(static_cast<int32_t>(*record));
-    } while (!found && !run.empty());
+        if (record != run.end())
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_RECORDS_WITHOUT_ITEM, ERROR_FAILED, field,
+                                                    items.at(static_cast<int32_t>(*record)).code));
+    } while (!run.empty());
     return codes.Rewind();
 }
 
@@ -66,7 +70,7 @@ ErrorCode FindItemWithRecords(const Items& items, GQeval_Codes& codes, const Ite
 ErrorCode PBld_SlotCheck::CompareField(int32_t dimension, GFocal_Handle data, GQeval_Codes& codes)
 {
     const GFocal_Handle table = m_definition.GetTable();
-    const CString& field = m_definition.GetDimension(dimension).field;
+    const CString field = NameOf(dimension);
     Items ofField, ofTable, homeless;
     GLOG_TRY(ReadBoth(data, table, dimension, ofField, ofTable));
     for (const auto& [slot, item] : ofField) {
@@ -84,9 +88,21 @@ ErrorCode PBld_SlotCheck::CompareField(int32_t dimension, GFocal_Handle data, GQ
             Note(dimension, item.Shown(), there->second.Shown());
         }
     }
-    const Item* lost = nullptr;
-    if (!homeless.empty()) GLOG_TRY(FindItemWithRecords(homeless, codes, lost));
-    return lost ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_RECORDS_WITHOUT_ITEM, ERROR_FAILED, field, lost->code)) : 0;
+    return RefuseRecordsOf(homeless, field, codes);
+}
+
+ErrorCode PBld_SlotCheck::ComparePeriods(int32_t dimension, GFocal_Handle data, std::span<const int32_t> places,
+                                         GQeval_Codes& codes) const
+{
+    if (IsTableNew()) return 0;
+    GLang_ID language = GLANG_NEUTRAL;
+    Items homeless;
+    GLOG_TRY(GLangm_GetCurrentLanguage(language));
+    GLOG_TRY(GFocalu_ChooseLanguage(data, language, language));
+    GLOG_TRY(GFocal_ForEachPeriod(data, 0, 0, [&](int32_t slot, int32_t, bool&) -> ErrorCode {
+        return places[slot] < 0 ? GFocal_GetItemCode(data, 0, language, slot, homeless[slot].code) : 0;
+    }));
+    return RefuseRecordsOf(homeless, NameOf(dimension), codes);
 }
 
 ErrorCode PBld_SlotCheck::CompareMember(int32_t dimension, const GBlddef_Member& member, int32_t item)
@@ -106,9 +122,20 @@ ErrorCode PBld_SlotCheck::CompareMember(int32_t dimension, const GBlddef_Member&
     return 0;
 }
 
+CString PBld_SlotCheck::NameOf(int32_t dimension) const
+{
+    const CString& field = m_definition.GetDimension(dimension).field;
+    GLang_ID language = GLANG_NEUTRAL;
+    CString shown;
+    const bool hasName =
+        GLangm_GetCurrentLanguage(language) == 0 &&
+        GBlddef_GetOwnFieldAttribute(m_definition, field, GLNGDAT_NAME, language, language, shown) == 0;
+    return hasName && !shown.IsEmpty() ? shown : field;
+}
+
 void PBld_SlotCheck::Note(int32_t dimension, const CString& ofField, const CString& ofTable)
 {
-    if (!m_first) m_first = {m_definition.GetDimension(dimension).field, ofField, ofTable};
+    if (!m_first) m_first = {NameOf(dimension), ofField, ofTable};
 }
 
 ErrorCode PBld_SlotCheck::Confirm() const

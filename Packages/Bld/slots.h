@@ -15,6 +15,9 @@ public:
     // A dimension with the data table of its field, whose codes are rewound afterwards as before. ERROR_FAILED, with a
     // message, where items have moved or records would be lost.
     ErrorCode CompareField(int32_t dimension, GFocal_Handle data, GQeval_Codes& codes);
+    // The same for a time series. `places` has the table's slot for each of the data table's, or -1.
+    ErrorCode ComparePeriods(int32_t dimension, GFocal_Handle data, std::span<const int32_t> places,
+                             GQeval_Codes& codes) const;
     ErrorCode CompareMember(int32_t dimension, const GBlddef_Member& member, int32_t item);
     // An item with another code or label may only have been reworded, which the user alone can tell: ERROR_CANCELLED
     // unless so.
@@ -28,6 +31,7 @@ private:
 
     // Nobody but the user of its window has had a hand in such a table.
     bool IsTableNew() const { return m_definition.output.temporary; }
+    CString NameOf(int32_t dimension) const; // of its field, in the user's language
     void Note(int32_t dimension, const CString& ofField, const CString& ofTable);
 
     const GBlddef_Definition& m_definition;

@@ -189,6 +189,10 @@ TEST_F(ExtractBuild, RecordsFindTheirPeriodWhereverItStands)
     table = definition->GetTable();
     EXPECT_EQ(ItemsOf(table, 1), (Texts{"2001/02", "2002/03", "2003/04"}));
     Must(GFocal_DeleteItem(table, 1, 1));
+    definition->output.temporary = false; // of a table that is kept nobody may know what it lacks
+    EXPECT_EQ(Build(), ERROR_FAILED);
+    EXPECT_NE(Message().find("2002"), std::string::npos) << Message();
+    definition->output.temporary = true;
     Must(Build());
     EXPECT_EQ(
         Result(),
