@@ -200,15 +200,16 @@ protected:
         Twice
     };
 
-    void SetUp() override
+    void SetUp() override { CreateWith(GJDATE_MONTHLY); }
+    void CreateWith(int32_t periodicity)
     {
         Create({7, 7, 0});
         Must(GFocal_SetMissingValueMode(table, true, false));
-        Must(GFocal_SetDimensionType(table, 2, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY));
-        int32_t first = 0, month = 0;
+        Must(GFocal_SetDimensionType(table, 2, GFOCAL_TIME_SERIES_DIMENSION, periodicity));
+        int32_t first = 0, period = 0;
         Must(GJdate_ToDayNumber(first, 2000, 1, 1));
         for (int32_t count = 0; count < 24; ++count)
-            Must(GFocal_AddTimePeriod(table, 2, count == 0 ? first : GFOCAL_PERIOD_AFTER_LAST, month));
+            Must(GFocal_AddTimePeriod(table, 2, count == 0 ? first : GFOCAL_PERIOD_AFTER_LAST, period));
         for (int32_t cell = 0; cell < 9 * 24; ++cell)
             Must(GFocal_PutCell(table, std::array{cell % 3, cell / 3 % 3, cell / 9}, 1 + cell * cell % 101, 0,
                                 GFOCAL_REPLACE));
@@ -313,6 +314,23 @@ TEST_F(TotalsInCopies, AreProtectedWhereFiguresDoNotAddUp)
     Must(shown.SetCurrentPosition(1, Position(Rate)));
     Save([](Cells& cells) { Must(cells.SetSelection({1}, false)); });
     EXPECT_EQ(Kinds(), "...kkkk .");
+}
+
+TEST_F(TotalsInCopies, LookForGapsAmongTheStoredPeriodsHoweverLongTheyAre)
+{
+    for (const int32_t periodicity : {GJDATE_ANNUAL, GJDATE_QUARTERLY, GJDATE_WEEKLY, GJDATE_DAILY}) {
+        Must(GFocal_CloseAndDelete(table));
+        CreateWith(periodicity);
+        for (const bool withGap : {false, true}) {
+            Must(GFocal_PutCell(table, std::array{+A, +B, 23}, 0, withGap, GFOCAL_REPLACE));
+            Must(GFocal_FlushCells(table));
+            Recalculate();
+            Show(totals, totals);
+            Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::MovingAverage));
+            Save();
+            EXPECT_EQ(Kinds(), withGap ? "...kk ...kk" : "...gg ...gg") << periodicity;
+        }
+    }
 }
 
 TEST_F(TableFileTest, DistributionOverTheRowsOfALargeTable)

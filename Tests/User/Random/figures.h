@@ -75,7 +75,13 @@ private:
         m_values.resize(cells);
         m_codes.resize(cells);
         const std::vector<std::span<const int32_t>> lists(items.begin(), items.end());
-        EXPECT_EQ(GFocal_GetCellValues(table, {}, lists, m_values, m_codes.data()), 0u);
+        bool hasTime = false;
+        int32_t periodicity = 0;
+        GFocal_HasTimeSeries(table, hasTime);
+        if (hasTime) GFocal_GetPeriodicity(table, periodicity);
+        GTscalc_Settings asStored;
+        asStored.SetTargetPeriodicity(periodicity);
+        EXPECT_EQ(GFocal_GetCellValues(table, asStored, lists, m_values, m_codes.data()), 0u);
     }
 
     void ExpectTotals() const
