@@ -157,6 +157,7 @@ ErrorCode ChangePeriodicity(PFocal_Table& table, int32_t dimension, int32_t peri
     }
     GLOG_TRY(values.Save());
     table.ForgetViewPeriods(dimension);
+    information.fiscalMonthLessOne = yearStart - 1; // the days of shorter periods no longer tell it
     information.periodicity = periodicity;
     table.view.periodicity = periodicity;
     GLOG_TRY(PFocal_UpdateDateRange(table));

@@ -94,9 +94,9 @@ ErrorCode GFocal_SetSystemFiscalMonth(GFocal_Handle handle, int32_t month)
 int32_t PFocal_GetYearStart(const PFocal_Table& table)
 {
     const PFocal_FileInformation& information = table.information;
-    if (information.fiscalMonthLessOne > 0 && information.fiscalMonthLessOne < 12)
-        return information.fiscalMonthLessOne + 1;
-    if (!PFocal_HasTimeSeries(table) || table.dimensions.back().items == 0) return 1;
+    const bool namesOne = information.fiscalMonthLessOne > 0 && information.fiscalMonthLessOne < 12;
+    const int32_t named = namesOne ? information.fiscalMonthLessOne + 1 : 1;
+    if (!PFocal_HasTimeSeries(table) || table.dimensions.back().items == 0) return named;
 
     // A table from elsewhere may know its periods by any of their days, which then tell nothing.
     const auto isStart = [&](int32_t day, int32_t yearStart) {
@@ -106,11 +106,12 @@ int32_t PFocal_GetYearStart(const PFocal_Table& table)
     const auto fits = [&](int32_t month) {
         return isStart(information.firstDate, month) && isStart(information.lastDate, month);
     };
-    if (!PFocal_IsPeriodicity(information.periodicity) || fits(1)) return 1;
-    if (fits(table.view.fiscalMonth)) return table.view.fiscalMonth; // four months give the same quarters
+    if (!PFocal_IsPeriodicity(information.periodicity)) return named;
+    for (const int32_t month : {named, 1, table.view.fiscalMonth}) // four months give the same quarters
+        if (fits(month)) return month;
     for (int32_t month = 2; month <= 12; ++month)
         if (fits(month)) return month;
-    return 1;
+    return named;
 }
 
 ErrorCode GFocal_GetYearStart(GFocal_Handle handle, int32_t& month)

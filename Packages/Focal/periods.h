@@ -5,8 +5,8 @@
 // The calendar of a time series. Its years need not begin in January, nor in the month that a view labels them by:
 // whoever makes, finds or steps through stored periods asks here.
 
-// The month, 1 to 12, in which the years of the stored periods begin: the one that the table names, else the one that
-// their first days tell, as in a table that was saved from fiscal years.
+// The month, 1 to 12, in which the years of the stored periods begin: the one that the table names, unless their first
+// days tell another. A table that was saved from converted periods still names the month of its source.
 ErrorCode GFocal_GetYearStart(GFocal_Handle table, int32_t& month);
 
 // The period of a view that a label names: one as the view or the table writes it ("2002/03"), or one of the calendar,

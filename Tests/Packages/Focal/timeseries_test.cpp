@@ -1,3 +1,4 @@
+#include "Packages/Focal/periods.h"
 #include "Packages/Jdate/jdate.h"
 #include "Tests/Packages/Focal/cells_fixture.h"
 
@@ -168,6 +169,32 @@ TEST_F(TimeSeriesTest, ASeriesWithoutPeriodsShowsOne)
     int32_t month = 0;
     Must(GFocal_GetSystemFiscalMonth(table, month));
     EXPECT_EQ(month, 4);
+}
+
+TEST_F(TimeSeriesTest, YearsBeginWhereTheirDaysTellAlsoAfterAnotherPeriodicity)
+{
+    const struct
+    {
+        int32_t named, month, day, yearStart;
+    } cases[] = {{1, 4, 1, 4}, {2, 5, 1, 5}, {4, 1, 1, 1}, {1, 6, 30, 1}, {4, 6, 30, 4}};
+    for (const auto& [named, month, dayOfMonth, yearStart] : cases) {
+        SCOPED_TRACE(testing::Message() << named << ' ' << month);
+        Create({1, 0});
+        Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_ANNUAL));
+        Must(GFocal_SetSystemFiscalMonth(table, named));
+        int32_t day = 0, item = 0, found = 0, expected = 0;
+        Must(GJdate_ToDayNumber(day, 2009, month, dayOfMonth));
+        Must(GFocal_AddTimePeriod(table, 1, day, item));
+        Must(GFocal_GetYearStart(table, found));
+        EXPECT_EQ(found, yearStart);
+
+        Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY));
+        Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_ANNUAL));
+        Must(GFocal_GetItemDate(table, 1, item, day));
+        Must(GJdate_ToDayNumber(expected, 2009, yearStart, 1));
+        EXPECT_EQ(day, expected);
+        Must(GFocal_CloseAndDelete(std::exchange(table, GFOCAL_NO_TABLE)));
+    }
 }
 
 // The days of one series lie in two blocks.

@@ -120,7 +120,11 @@ TEST_F(JobTest, WrittenByHandNeedsLittle)
               "Description=65+\n[notes]\nNotes=\n;\x82t\x82\n[RecordConstraint]\nConstraints=1\nField1=pay,n,0,1\n"
               "[Q-PAY]\nV1=<5"));
     EXPECT_EQ(definition->input.path, In("a1.dbf"));
-    Must(GFocal_SetSystemFiscalMonth(definition->GetTable(), 4));
+    const GFocal_Handle years = definition->GetTable();
+    Must(GFocal_DeleteItems(years, 1, std::vector{0, 1, 2}));
+    Must(GFocal_SetSystemFiscalMonth(years, 4));
+    Must(
+        GBlddef_MapGroupingToDimension({"G", GJDATE_ANY_FORMAT, {{"2000", ""}, {"2001", ""}, {"2002", ""}}}, years, 1));
     const std::string saved = Saved();
     for (const char* expected : {"Definition=qvdbase.dll\n", "Dim1=NAME\n", "Dates=2000-2002\n", "Name=Untitled\n",
                                  "Annual\nDescription=65+\xA0\n", "Notes=\n;\xE9t\xE9\n", "V1=\"<5\"\n"})
