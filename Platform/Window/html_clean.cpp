@@ -1,7 +1,5 @@
 #include "Platform/Window/html_p.h"
 
-#include <ranges>
-
 static const QString PICTURE_SCHEME = QStringLiteral("picture:");
 
 QString ToPictureName(const QString& source)
@@ -65,6 +63,7 @@ constexpr Element ELEMENTS[] = {
     {"th", Role::Cell, "colspan rowspan align", "valign bgcolor width", "td"},
     {"tt code big small nobr", Role::Inline, "", "", "span"},
     {"center pre blockquote", Role::Block, "", "", "div"},
+    {"abbr button cite data ins kbd label mark output q samp time var", Role::Inline, "", "", "span", "span"},
     {"del strike", Role::Inline, "", "", "s", "s"},
     {"address article aside caption details dialog fieldset figcaption figure footer form header hgroup legend main "
      "menu nav option search section summary",
@@ -94,7 +93,7 @@ const Element* FindElement(const QString& name)
                 all.insert(one, &element);
         return all;
     }();
-    return byName.value(name);
+    return byName.value(name.contains(u'-') ? QStringLiteral("label") : name); // with a hyphen: a page's own
 }
 
 // ---- reading tags --------------------------------------------------------------------------------------------------
@@ -228,9 +227,12 @@ enum Sense : unsigned
     Raised = 2,
     Lowered = 4,
     KeepsLines = 8,
-    Inherited = Struck | Raised | Lowered | KeepsLines,
-    OwnLine = 16,
-    PartsApart = 32 // each element in it stands on its own
+    Hidden = 16,
+    Inherited = Struck | Raised | Lowered | KeepsLines | Hidden,
+    OwnLine = 32,
+    OwnWord = 64,
+    PartsOwnLines = 128, // of each element in it
+    PartsOwnWords = 256
 };
 
 unsigned GetSense(const Tag& tag, Role role)
@@ -238,15 +240,21 @@ unsigned GetSense(const Tag& tag, Role role)
     unsigned sense = IsAmong(tag.name, "pre listing textarea xmp") ? KeepsLines : 0u;
     const auto style = tag.attributes.find(QStringLiteral("style"));
     if (style == tag.attributes.end()) return sense;
-    for (const QStringView rule : QStringView(style->second).tokenize(u';')) {
+    const QString rules = style->second.toLower();
+    for (const QStringView rule : QStringView(rules).tokenize(u';')) {
         const qsizetype colon = rule.indexOf(u':');
         const QStringView name = rule.left(colon).trimmed(), value = rule.mid(colon + 1).trimmed();
         if (name.startsWith(u"text-decoration") && value.contains(u"line-through")) sense |= Struck;
         if (name == u"vertical-align" && role == Role::Inline && value == u"super") sense |= Raised;
         if (name == u"vertical-align" && role == Role::Inline && value == u"sub") sense |= Lowered;
         if (name.startsWith(u"white-space") && value.startsWith(u"pre")) sense |= KeepsLines;
-        if (name == u"display" && (value == u"block" || value == u"flex" || value == u"grid")) sense |= OwnLine;
-        if (name == u"display" && (value.endsWith(u"flex") || value.endsWith(u"grid"))) sense |= PartsApart;
+        if (name != u"display") continue;
+        const QString display = value.toString();
+        if (display == u"none") sense |= Hidden;
+        if (display == u"table-cell") sense |= OwnWord;
+        if (IsAmong(display, "block list-item table-row")) sense |= OwnLine;
+        if (IsAmong(display, "flex grid")) sense |= OwnLine | PartsOwnLines;
+        if (IsAmong(display, "inline-flex inline-grid")) sense |= PartsOwnWords;
     }
     return sense;
 }
@@ -364,17 +372,23 @@ private:
     {
         static constexpr std::pair<Sense, const char*> Elements[] = {{Struck, "s"}, {Raised, "sup"}, {Lowered, "sub"}};
         const unsigned sense = GetOpenSense();
+        if ((sense & Hidden) && m_use == HtmlUse::Pasted) return; // such as the key by which a figure is sorted
         const bool isBesideBlock = (sense & KeepsLines) ? m_atBlockEdge : m_atEdge;
         if (isBesideBlock && std::all_of(given.begin(), given.end(), IsBlank)) return;
         QString text = WithPlainLineEnds(given);
         if (std::exchange(m_atBlockEdge, false) && text.startsWith(u'\n')) text.remove(0, 1);
+        CountLines(m_followsBlock + text.count(QChar::LineSeparator) + ((sense & KeepsLines) ? text.count(u'\n') : 0));
         MakeRoomForText();
         BeginContents();
+        QString begin, end;
         for (const auto& [meaning, element] : Elements)
-            if (sense & meaning) WriteTag(element, false), ++m_pieces;
+            if (sense & meaning) begin += u'<' + QString(element) + u'>', end.prepend("</" + QString(element) + u'>');
+        if (m_result.html.endsWith(end))
+            m_result.html.chop(end.size()); // the text before has the same sense
+        else
+            m_result.html += begin, ++m_pieces;
         (sense & KeepsLines) ? WriteLines(text) : WriteWords(text);
-        for (const auto& [meaning, element] : Elements | std::views::reverse)
-            if (sense & meaning) WriteTag(u'/' + QString(element), false);
+        m_result.html += end;
     }
     void WriteWords(const QString& text)
     {
@@ -501,11 +515,11 @@ private:
             if (role == Role::Cell && IsIn(Role::Table)) Imply("tr");
             return !m_grids.empty();
         }
+        CountLines(role == Role::Block || role == Role::Item || name == u"br");
         MakeRoomForText();
         if (name == u"a") CloseDownTo(Find("a"));
         if (role == Role::Inline) return true;
         CloseDownTo(Find("p h1 h2 h3 h4 h5 h6"));
-        if (role == Role::Block && m_grids.size() > 1) return (m_cells += CELL_COSTS[m_grids.size() - 1]) <= MOST_CELLS;
         if (role != Role::Item) return role != Role::Table || m_cells <= MOST_CELLS;
         if (++m_items > MOST_ITEMS) return false;
         const int list = Find("ul ol dl"), item = Find("li dt dd");
@@ -531,10 +545,22 @@ private:
         }
         m_cells += (grid.CountCells() - before) * CELL_COSTS[m_grids.size() - 1];
         if (grid.taken.size() <= MOST_COLUMNS && m_cells <= MOST_CELLS) return true;
+        EndTables();
+        return false;
+    }
+    // In inner tables they cost as much as cells.
+    void CountLines(qsizetype lines)
+    {
+        if (m_grids.size() < 2) return;
+        m_cells += static_cast<int>(std::min<qsizetype>(lines, MOST_CELLS)) * CELL_COSTS[m_grids.size() - 1];
+        if (m_cells > MOST_CELLS) EndTables();
+    }
+    void EndTables()
+    {
+        m_result.lost = true;
         m_cells = MOST_CELLS + 1;
         while (!m_grids.empty())
             CloseDownTo(Find("table"));
-        return false;
     }
 
     void BeginPiece(const QString& name)
@@ -569,7 +595,9 @@ private:
             if (role != Role::Inline) EndLine();
             return (void)++m_tooDeep[tag.name];
         }
-        sense |= (GetOpenSense() & Inherited) | ((GetOpenSense() & PartsApart) ? OwnLine : 0u);
+        const unsigned around = GetOpenSense();
+        sense |= (around & Inherited) | ((around & PartsOwnLines) ? OwnLine : 0u);
+        if (role == Role::Inline && ((sense & OwnWord) || (around & PartsOwnWords))) WriteWords(QStringLiteral(" "));
         if (role == Role::Inline && (sense & OwnLine)) EndLine();
         role == Role::Inline ? BeginPiece(tag.name) : BeginBlock(tag.name, role);
         WriteTag(Written(tag), role != Role::Inline || tag.name == u"br");

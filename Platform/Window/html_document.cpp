@@ -107,7 +107,7 @@ void CHtmlDocument::Load(const CCleanHtml& clean, const std::string& folder)
 {
     m_folder = folder;
     m_pictures.clear();
-    m_pixels = m_searchTime = 0;
+    m_pixels = m_searchTime = m_readingTime = 0;
     clear();
     Fill([&] { setHtml(clean.html); });
     // The size of a heading would prevail over one that is stated in it.
@@ -189,16 +189,48 @@ static QByteArray WithoutPngExtras(const QByteArray& file)
     return kept;
 }
 
+namespace {
+
+// Bytes that end early when the time is up. A few packed ones can keep a decoder busy for minutes without a pixel.
+class CTimedBytes : public QIODevice
+{
+public:
+    CTimedBytes(QByteArray bytes, std::clock_t end) : m_bytes(std::move(bytes)), m_end(end)
+    {
+        QIODevice::open(ReadOnly | Unbuffered);
+    }
+    qint64 size() const override { return m_bytes.size(); }
+
+protected:
+    qint64 readData(char* data, qint64 most) override
+    {
+        if (pos() > size() || std::clock() > m_end) return -1;
+        const qint64 count = std::min(most, size() - pos());
+        std::copy_n(m_bytes.constData() + pos(), count, data);
+        return count;
+    }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+private:
+    const QByteArray m_bytes;
+    const std::clock_t m_end;
+};
+
+} // namespace
+
 QPixmap CHtmlDocument::ReadPicture(const std::string& path)
 {
     constexpr qint64 MostBytes = 20 << 20, MostPixels = 40'000'000; // the latter of all pictures together
     constexpr int MostSide = 2000;
+    constexpr std::clock_t MostTime = 2 * CLOCKS_PER_SEC; // likewise
+    const std::clock_t begin = std::clock();
+    const auto countTime = qScopeGuard([&] { m_readingTime += std::clock() - begin; });
+    if (m_readingTime >= MostTime) return MakeEmptyFrame();
     QFile file(QFile::decodeName(path.c_str()));
     if (!IsSmallFile(path, MostBytes) || !file.open(QIODevice::ReadOnly)) return MakeEmptyFrame();
     if (!IsMadeOfPixels(QImageReader::imageFormat(&file)) || !file.reset()) return MakeEmptyFrame();
-    QByteArray bytes = WithoutPngExtras(file.read(MostBytes));
-    QBuffer buffer(&bytes);
-    QImageReader reader(&buffer);
+    CTimedBytes bytes(WithoutPngExtras(file.read(MostBytes)), begin + MostTime - m_readingTime);
+    QImageReader reader(&bytes);
     reader.setDecideFormatFromContent(true);
     const QSize size = reader.size();
     const qint64 pixels = qint64{size.width()} * size.height();

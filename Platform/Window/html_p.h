@@ -63,6 +63,7 @@ private:
     std::map<std::string, QPixmap> m_pictures; // by real path
     qint64 m_pixels = 0;                       // of them all
     qint64 m_searchTime = 0;                   // nanoseconds, for them all
+    std::clock_t m_readingTime = 0;            // of the processor, likewise
 };
 
 // The formats of the letters between two positions, piece by piece: unlike merging, this can take properties away.

@@ -20,6 +20,7 @@ inline std::vector<std::pair<const char*, std::string>> GetHostileNotes()
             {"many inner tables", fill(deep.substr(0, 33), "<table><td>x</table>")},
             {"many inner cells", fill(deep, "<tr><td>x<td>y")},
             {"many inner paragraphs", fill(deep + "<td>", "<p>x")},
+            {"many inner lines", fill(deep + "<td><pre>", "x\n")},
             {"a wide row above many", fill(fill("<table border>", "<td colspan=99>x", 150), "<tr><td>x")},
             {"spans", fill("<table>", "<tr><td colspan=99 rowspan=99>x")},
             {"one row", fill("<table>", "<td>x")},
