@@ -230,6 +230,8 @@ ErrorCode GIfile_File::ReadHead(bool anyVersion)
 {
     m_stamp = m_file.GetStamp();
     m_overwritten = false;
+    m_subfiles = {}; // of the file before it was written anew: they are not to be compared with this one
+    m_directory.clear();
     uint64_t length = 0;
     if (const SystemError error = m_file.GetLength(length)) return GLOG_FAIL(GNfile_ErrnoToCode(error));
     if (length > MostFileBytes) return GLOG_FAIL(ERROR_CONTAINER_DAMAGED);
