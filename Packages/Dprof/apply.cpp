@@ -6,14 +6,14 @@
 
 static ErrorCode FindPeriods(const GZview_View& view, const GDprof_Selection& selection, std::vector<int32_t>& items)
 {
-    const GTscalc_Settings settings = view.CopyTimeSeriesSettings();
+    GFocal_PeriodFinder periods;
+    GLOG_TRY(periods.Read(view.GetTable(), view.CopyTimeSeriesSettings()));
     bool allArePeriods = true;
     for (const CString& label : selection.GetCodes()) {
         int32_t item = 0;
         bool found = false;
-        ErrorCode code = GFocal_FindPeriodByLabel(view.GetTable(), settings, GLANG_ENGLISH, label, item, found);
-        if (code == ERROR_OTHER_PERIODICITY)
-            code = GFocal_FindPeriodByLabel(view.GetTable(), settings, view.GetLanguage(), label, item, found);
+        ErrorCode code = periods.Find(GLANG_ENGLISH, label, item, found);
+        if (code == ERROR_OTHER_PERIODICITY) code = periods.Find(view.GetLanguage(), label, item, found);
         if (code != ERROR_OTHER_PERIODICITY) GLOG_TRY(code);
         allArePeriods &= code == 0;
         if (found) items.push_back(item);

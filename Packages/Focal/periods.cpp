@@ -260,36 +260,58 @@ static ErrorCode ReadCalendarLabel(const CString& label, int32_t periodicity, in
     return 0;
 }
 
-ErrorCode GFocal_FindPeriodByLabel(GFocal_Handle handle, const GTscalc_Settings& view, int32_t language,
-                                   const CString& label, int32_t& position, bool& found)
+ErrorCode GFocal_PeriodFinder::Read(GFocal_Handle handle, const GTscalc_Settings& view)
 {
-    found = false;
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
         GLOG_TRY(table.CheckTimeSeries());
         PFocal_TimeSeriesConverter converter;
         GLOG_TRY(converter.SetUp(table, view));
         const bool converts = converter.IsConverting();
-        const int32_t periodicity = converts ? view.GetTargetPeriodicity() : table.information.periodicity;
-        const int32_t yearStart = converts ? view.GetFiscalMonth() : PFocal_GetYearStart(table);
-        const auto find = [&](FunctionRef<bool(int32_t day)> matches) {
-            return FindViewPeriod(table, converter, table.DimensionCount() - 1, matches, position, found);
+        m_periodicity = converts ? view.GetTargetPeriodicity() : table.information.periodicity;
+        m_yearStart = converts ? view.GetFiscalMonth() : PFocal_GetYearStart(table);
+        m_labelMonth = view.GetFiscalMonth();
+        m_periods.clear();
+        const auto add = [&](int32_t position, int32_t day, bool&) -> ErrorCode {
+            m_periods.push_back({day, position});
+            return 0;
         };
-
-        // The labels of other years cannot be read: they tell neither the month nor, some of them, the century.
-        for (const int32_t month : {view.GetFiscalMonth(), yearStart}) {
-            if (month == 1 || periodicity >= GJDATE_MONTHLY) continue;
-            CString own;
-            GLOG_TRY(find([&](int32_t day) {
-                return GJdate_FormatPeriod(day, periodicity, month, language, own) == 0 && own == label;
-            }));
-            if (found) return 0;
-        }
-        int32_t first = 0, last = 0;
-        GLOG_TRY(ReadCalendarLabel(label, periodicity, language, first));
-        GLOG_TRY(GJdate_GetNamedPeriod(first, periodicity, yearStart, first));
-        GLOG_TRY(GJdate_GetPeriodEnd(first, periodicity, yearStart, last));
-        return find([&](int32_t day) { return day >= first && day <= last; });
+        GLOG_TRY(ForEachViewPeriod(table, converter, table.DimensionCount() - 1, 0, add));
+        std::ranges::sort(m_periods, {}, &Period::day);
+        return 0;
     });
+}
+
+ErrorCode GFocal_PeriodFinder::Find(int32_t language, const CString& label, int32_t& position, bool& found) const
+{
+    found = false;
+    const auto take = [&](const Period& period) -> ErrorCode {
+        position = period.position;
+        found = true;
+        return 0;
+    };
+    // The labels of other years cannot be read: they tell neither the month nor, some of them, the century.
+    CString own;
+    for (const int32_t month : {m_labelMonth, m_yearStart}) {
+        if (month == 1 || m_periodicity >= GJDATE_MONTHLY) continue;
+        for (const Period& period : m_periods)
+            if (GJdate_FormatPeriod(period.day, m_periodicity, month, language, own) == 0 && own == label)
+                return take(period);
+    }
+    int32_t first = 0, last = 0;
+    GLOG_TRY(ReadCalendarLabel(label, m_periodicity, language, first));
+    GLOG_TRY(GJdate_GetNamedPeriod(first, m_periodicity, m_yearStart, first));
+    GLOG_TRY(GJdate_GetPeriodEnd(first, m_periodicity, m_yearStart, last));
+    const auto next = std::ranges::lower_bound(m_periods, first, {}, &Period::day);
+    return next != m_periods.end() && next->day <= last ? take(*next) : 0;
+}
+
+ErrorCode GFocal_FindPeriodByLabel(GFocal_Handle table, const GTscalc_Settings& view, int32_t language,
+                                   const CString& label, int32_t& position, bool& found)
+{
+    found = false;
+    GFocal_PeriodFinder periods;
+    GLOG_TRY(periods.Read(table, view));
+    return periods.Find(language, label, position, found);
 }
 
 ErrorCode GFocal_GetItemDate(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& day)

@@ -14,3 +14,19 @@ ErrorCode GFocal_GetYearStart(GFocal_Handle table, int32_t& month);
 // of the length that the view shows.
 ErrorCode GFocal_FindPeriodByLabel(GFocal_Handle table, const GTscalc_Settings& view, int32_t language,
                                    const CString& label, int32_t& position, bool& found);
+
+// The same for many labels: the series is read once.
+class GFocal_PeriodFinder
+{
+public:
+    ErrorCode Read(GFocal_Handle table, const GTscalc_Settings& view);
+    ErrorCode Find(int32_t language, const CString& label, int32_t& position, bool& found) const;
+
+private:
+    struct Period
+    {
+        int32_t day, position;
+    };
+    std::vector<Period> m_periods; // by date
+    int32_t m_periodicity = 0, m_yearStart = 1, m_labelMonth = 1;
+};
