@@ -5,6 +5,7 @@
 #include "Platform/Base/path.h"
 #include "Platform/Base/process.h"
 #include "Platform/Base/settings.h"
+#include "Resources/resource.h"
 
 #include <vector>
 
@@ -65,7 +66,9 @@ ErrorCode GHelp_OpenPage(uint32_t id)
     if (page.empty()) page = FindPage(folder, languages, "index.html");
     if (page.empty()) return GLOG_FAIL(ERROR_ACCESS_DENIED);
 
-    if (const SystemError error = OpenWithDesktop(page); error != 0) return GLog_LogSystemError(error);
+    CString apology;
+    GLOG_TRY(GLangm_LoadString(IDS_HELP_NOT_OPENED, apology));
+    if (const SystemError error = OpenWithDesktop(page, apology); error != 0) return GLog_LogSystemError(error);
     return 0;
 }
 

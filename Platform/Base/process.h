@@ -3,7 +3,7 @@
 #include "Platform/Base/error.h"
 #include "Platform/Base/text.h"
 
-#include <chrono>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -11,15 +11,18 @@
 
 // Starts a program, which then runs on its own. The first argument names it, as a path or to be looked for in PATH. No
 // shell ever sees the arguments, and it gets none of the open files. Without a folder it starts where this process is.
-// It is watched for so long, or until it ends: ENOEXEC when it does that with a failure.
+// When it ends with a failure, another thread calls `failed`.
 [[nodiscard]] SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder = {},
-                                       std::chrono::milliseconds watched = {});
+                                       std::function<void()> failed = {});
 // The whole path of a program; a bare name is looked for in PATH first. Empty when there is none that may be run.
 std::string FindProgram(std::string_view name);
-// Has the desktop open a file with the user's own program for it; fails also when it has none.
-[[nodiscard]] SystemError OpenWithDesktop(std::string_view path);
+// Has the desktop open a file with the user's own program for it. That it has none it finds out only after
+// this has answered: the user then gets the apology.
+[[nodiscard]] SystemError OpenWithDesktop(std::string_view path, const CString& apology);
 // The same for an address that begins with its scheme: "https://…".
-[[nodiscard]] SystemError OpenAddressWithDesktop(std::string_view address);
+[[nodiscard]] SystemError OpenAddressWithDesktop(std::string_view address, const CString& apology);
+// Who shows such an apology. It is called by another thread.
+void SetApologyTeller(void (*tell)(const CString& apology));
 // Whether the desktop would only show what is there: a folder, or a regular file that is no program, script or starter.
 bool IsDocument(std::string_view path);
 

@@ -3,7 +3,6 @@
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
-#include <future>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <thread>
@@ -13,21 +12,15 @@
 // This file is also part of the extension (Packages/Qelix), so it calls nothing else of the program.
 
 // Somebody has to take note of its end, or it stays in the list of processes.
-static bool FailsWithin(pid_t process, std::chrono::milliseconds time)
+static void WaitForEnd(pid_t process, const std::function<void()>& failed)
 {
-    std::packaged_task<bool()> waitForEnd([process] {
-        int status = 0;
-        while (waitpid(process, &status, 0) < 0 && errno == EINTR) {
-        }
-        return status != 0;
-    });
-    std::future<bool> hasFailed = waitForEnd.get_future();
-    std::thread(std::move(waitForEnd)).detach();
-    return time.count() > 0 && hasFailed.wait_for(time) == std::future_status::ready && hasFailed.get();
+    int status = 0;
+    while (waitpid(process, &status, 0) < 0 && errno == EINTR) {
+    }
+    if (status != 0 && failed) failed();
 }
 
-SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder,
-                         std::chrono::milliseconds watched)
+SystemError StartProcess(std::span<const std::string> arguments, std::string_view folder, std::function<void()> failed)
 {
     if (arguments.empty()) return EINVAL;
     std::vector<char*> words;
@@ -55,5 +48,6 @@ SystemError StartProcess(std::span<const std::string> arguments, std::string_vie
     const SystemError error = posix_spawnp(&process, words[0], &actions, &attributes, words.data(), environ);
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
-    return !error && FailsWithin(process, watched) ? ENOEXEC : error;
+    if (!error) std::thread(WaitForEnd, process, std::move(failed)).detach();
+    return error;
 }

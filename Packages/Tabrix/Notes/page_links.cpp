@@ -43,13 +43,18 @@ static bool Agrees(uint32_t question, const Values&... values)
 
 // ---- ordinary links ------------------------------------------------------------------------------------------------
 
+static CString Apology(std::string_view address)
+{
+    return CString::Formatted(LoadResourceText(IDS_LINK_NOT_OPENED), Shown(address));
+}
+
 static ErrorCode OpenFile(CHtmlView& page, const CHtmlAddress& target)
 {
     if (page.GoToFile(target.path, target.place)) return 0;
     if (!FileExists(target.path)) return Refuse(IDS_LINK_FILE_MISSING, target.path);
     if (!IsDocument(target.path)) return Refuse(IDS_LINK_REFUSED, target.path);
     if (!Agrees(IDS_ASK_OPEN_LINK, Shown(Path::Full(target.path)))) return ERROR_CANCELLED;
-    return OpenWithDesktop(target.path) == 0 ? 0 : Refuse(IDS_LINK_NOT_OPENED, target.path);
+    return OpenWithDesktop(target.path, Apology(target.path)) == 0 ? 0 : Refuse(IDS_LINK_NOT_OPENED, target.path);
 }
 
 static ErrorCode Open(CHtmlView& page, const std::string& address)
@@ -60,7 +65,7 @@ static ErrorCode Open(CHtmlView& page, const std::string& address)
     if (target.scheme.empty()) return page.GoToPlace(target.place), 0;
     if (std::ranges::count(Schemes, target.scheme) == 0) return Refuse(IDS_LINK_REFUSED, address);
     if (!Agrees(IDS_ASK_OPEN_LINK, Shown(address))) return ERROR_CANCELLED;
-    return OpenAddressWithDesktop(address) == 0 ? 0 : Refuse(IDS_LINK_NOT_OPENED, address);
+    return OpenAddressWithDesktop(address, Apology(address)) == 0 ? 0 : Refuse(IDS_LINK_NOT_OPENED, address);
 }
 
 // ---- command links -------------------------------------------------------------------------------------------------

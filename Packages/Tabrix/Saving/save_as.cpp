@@ -314,6 +314,8 @@ ErrorCode OpenAsWorksheet(GTabrixView& window)
         std::filesystem::remove(folder, failure);
         return GLOG_FAIL(code);
     }
-    if (OpenWithDesktop(path) == 0) return 0;
+    CString apology;
+    GLOG_TRY(GLangm_FormatString(IDS_WORKSHEET_NOT_OPENED, apology, Path::Shown(path)));
+    if (OpenWithDesktop(path, apology) == 0) return 0;
     return GLangm_ReportMessage(Shell::Kind::Warning, IDS_WORKSHEET_NOT_OPENED, Path::Shown(path));
 }

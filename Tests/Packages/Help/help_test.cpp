@@ -29,11 +29,17 @@ TEST_F(Dialogs, HelpOpensThePageOfADialogInTheBrowser)
         std::filesystem::remove(m_home / "shown");
     }
 
-    m_home.Write("xdg-open", "#!/bin/sh\nexit 3\n"); // finds no browser
-    Drive::AnswerNext(IDOK);
-    m_desktop.GDialog_Shell::OpenHelp(0);
     setenv("PATH", (m_home.Path() + "/nothing").c_str(), 1);
     Drive::AnswerNext(IDOK);
     m_desktop.GDialog_Shell::OpenHelp(0);
+    setenv("PATH", (m_home.Path() + ":" + path).c_str(), 1);
+    m_home.Write("xdg-open", "#!/bin/sh\nsleep 2\nexit 3\n"); // finds no browser, and takes its time
+    bool isTold = false;
+    Drive::AnswerNext([&](CDialog& box) {
+        isTold = true;
+        Drive::ClickItem(box, IDOK);
+    });
+    m_desktop.GDialog_Shell::OpenHelp(0);
+    EXPECT_TRUE(Drive::WaitFor([&] { return isTold; }));
     setenv("PATH", path.c_str(), 1);
 }
