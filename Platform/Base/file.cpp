@@ -58,7 +58,10 @@ int CFileException::CauseOf(SystemError error)
 
 namespace {
 
-constexpr size_t BUFFER_SIZE = 16384;
+// The buffer holds several blocks of a table, which looks at the stamp before each read from the disk. Writes gather in
+// its first part alone.
+constexpr size_t BUFFER_SIZE = 65536;
+constexpr size_t WRITE_SIZE = 16384;
 constexpr size_t SECTOR_SIZE = 512; // what a disk writes whole or not at all
 
 // What an opened file is used for, or what it denies to others.
@@ -430,17 +433,17 @@ struct File::Impl
 
     SystemError Write(const char* data, size_t count)
     {
-        if (count >= BUFFER_SIZE) {
+        if (count >= WRITE_SIZE) {
             SystemError error = StartBufferHere();
             if (!error) error = WriteToDisk(data, count, position);
             if (!error) position += count;
             return error;
         }
         while (count) {
-            if (position < start || position > start + filled || position == start + BUFFER_SIZE)
+            if (position < start || position > start + filled || position >= start + WRITE_SIZE)
                 if (const SystemError error = StartBufferHere()) return error;
             const size_t at = static_cast<size_t>(position - start);
-            const size_t step = std::min(count, BUFFER_SIZE - at);
+            const size_t step = std::min(count, WRITE_SIZE - at);
             std::memcpy(buffer.get() + at, data, step);
             const bool isClean = changedFrom == changedTo;
             changedFrom = isClean ? at : std::min(changedFrom, at);

@@ -22,9 +22,9 @@ TEST(File, ReadsAndWritesLikeATextInMemory)
     File file;
     ASSERT_EQ(file.CreateNew(folder / "a", Share::Read), 0);
     for (int step = 0; step < 20000; ++step) {
-        if (upTo(2) == 0) file.Seek(upTo(60000));
+        if (upTo(2) == 0) file.Seek(upTo(200000));
         const size_t at = file.Position();
-        const size_t count = upTo(upTo(20) == 0 ? 40000 : 300);
+        const size_t count = upTo(upTo(20) == 0 ? 100000 : 300);
         switch (upTo(9)) {
         case 0:
             if (upTo(20) == 0) {
