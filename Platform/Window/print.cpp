@@ -335,29 +335,35 @@ QStringList CPrintJob::Impl::GetArguments() const
     return arguments;
 }
 
-// The printer may have taken the job while the user was asked whether to cancel. `lp` has then told its name.
-static void Withdraw(QProcess& lp, const std::string& printer)
+// The printer may have the job already, and `lp` tells its name only at its end. It is left to run until then.
+static void Withdraw(std::unique_ptr<QProcess> running, const std::string& printer)
 {
-    lp.kill();
-    lp.waitForFinished();
-    const QRegularExpression name(QRegularExpression::escape(QString::fromStdString(printer)) + "-\\d+");
-    if (const auto job = name.match(QString::fromLocal8Bit(lp.readAllStandardOutput())); job.hasMatch())
-        QProcess::startDetached("cancel", {job.captured()});
+    QProcess* const lp = running.release();
+    const auto cancel = [lp, printer] {
+        const QRegularExpression name(QRegularExpression::escape(QString::fromStdString(printer)) + "-\\d+");
+        if (const auto job = name.match(QString::fromLocal8Bit(lp->readAllStandardOutput())); job.hasMatch())
+            QProcess::startDetached("cancel", {job.captured()});
+        lp->deleteLater();
+    };
+    if (lp->state() == QProcess::NotRunning) return cancel();
+    lp->setParent(qApp);
+    QObject::connect(lp, &QProcess::finished, cancel);
 }
 
 SystemError CPrintJob::Impl::SendToPrinter(CString& problem, FunctionRef<bool()> goesOn)
 {
     constexpr int Patience = 120'000, Moment = 30; // milliseconds
     if (const SystemError error = spool.Close()) return error;
-    QProcess lp;
-    lp.setStandardInputFile(QFile::decodeName(spoolPath.c_str()));
-    lp.start("lp", GetArguments());
-    for (const QDeadlineTimer end(Patience); lp.state() != QProcess::NotRunning && !end.hasExpired();)
-        if (!lp.waitForFinished(Moment) && !goesOn()) return Withdraw(lp, setup.printer.id), ECANCELED;
-    const bool ended = lp.state() == QProcess::NotRunning && lp.error() != QProcess::FailedToStart;
-    if (ended && lp.exitStatus() == QProcess::NormalExit && lp.exitCode() == 0) return 0;
-    const QString words = QString::fromLocal8Bit(lp.readAllStandardError()).trimmed();
-    problem = FromQt(words.isEmpty() ? "lp: " + lp.errorString() : words);
+    auto lp = std::make_unique<QProcess>();
+    lp->setStandardInputFile(QFile::decodeName(spoolPath.c_str()));
+    lp->start("lp", GetArguments());
+    for (const QDeadlineTimer end(Patience); lp->state() != QProcess::NotRunning && !end.hasExpired();)
+        if (!lp->waitForFinished(Moment) && !goesOn()) return Withdraw(std::move(lp), setup.printer.id), ECANCELED;
+    const bool ended = lp->state() == QProcess::NotRunning && lp->error() != QProcess::FailedToStart;
+    if (ended && lp->exitStatus() == QProcess::NormalExit && lp->exitCode() == 0) return 0;
+    const QString words = QString::fromLocal8Bit(lp->readAllStandardError()).trimmed();
+    problem = FromQt(words.isEmpty() ? "lp: " + lp->errorString() : words);
+    Withdraw(std::move(lp), setup.printer.id);
     return EIO;
 }
 

@@ -80,8 +80,8 @@ TEST_F(Paper, TheOldFileStaysAfterCancelAndOnAFullDisk)
 TEST_F(Paper, APrinterGetsThePagesOrTellsWhyNot)
 {
     const std::string searched = std::getenv("PATH");
-    const auto standIn = [&](const std::string& script) {
-        std::filesystem::permissions(m_folder.Write("lp", "#!/bin/sh\ncd '" + m_folder.Path() + "'\n" + script),
+    const auto standIn = [&](const std::string& script, const char* name = "lp") {
+        std::filesystem::permissions(m_folder.Write(name, "#!/bin/sh\ncd '" + m_folder.Path() + "'\n" + script),
                                      std::filesystem::perms::owner_all);
     };
     setenv("PATH", (m_folder.Path() + ":" + searched).c_str(), 1);
@@ -110,8 +110,11 @@ TEST_F(Paper, APrinterGetsThePagesOrTellsWhyNot)
     {
         ErrorCode Tick(int32_t) override { return ERROR_CANCELLED; }
     } impatient;
-    standIn("exec sleep 100");
+    // A slow server has the job before it says so.
+    standIn("sleep 0.3; echo request id is office-7");
+    standIn("echo \"$@\" >cancelled", "cancel");
     EXPECT_EQ(GGpctrl_PrintPages(pages, m_control, CPrintSetup::Current(), "Test", {}, impatient), ERROR_CANCELLED);
+    EXPECT_TRUE(Drive::WaitFor([&] { return Holds(m_folder.Read("cancelled"), "office-7"); }));
 
     standIn("echo Out of toner >&2; exit 1");
     EXPECT_EQ(Print(pages), ERROR_FAILED);
