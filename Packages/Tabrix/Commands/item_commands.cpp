@@ -177,9 +177,7 @@ ErrorCode DefineGroup(GTabrixView& view)
         definition.members.push_back(item);
         return 0;
     }));
-    GLang_ID language = GLANG_NEUTRAL;
-    GLOG_TRY(GFocalu_GetFirstLanguage(model.GetTable(), language));
-    GLOG_TRY(GGroupd_Run(model.GetTable(), dimension, language, definition, &view));
+    GLOG_TRY(GGroupd_Run(model.GetTable(), dimension, model.GetLanguage(), definition, &view));
     if (definition.members.empty()) return GLangm_ReportMessage(Shell::Kind::Warning, IDS_GROUP_NEEDS_MEMBERS);
     GLOG_TRY(DefineItem(model, dimension, definition));
     const bool isCalculated = definition.kind != GFOCAL_COLLECTION && model.GetTableType() == GFOCAL_TABLE;
