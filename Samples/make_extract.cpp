@@ -117,8 +117,11 @@ ErrorCode MakeDataTable(const std::string& path, const Field& field)
 
 std::vector<Field> ReadDefinition(const std::string& path, GLngdat_LanguageData& summary)
 {
-    static const std::map<CString, uint32_t> TEXTS = {
-        {"title", GLNGDAT_TITLE}, {"author", GLNGDAT_AUTHOR}, {"note", GLNGDAT_NOTES}};
+    static const std::map<CString, uint32_t> TEXTS = {{"title", GLNGDAT_TITLE},
+                                                      {"author", GLNGDAT_AUTHOR},
+                                                      {"category", GLNGDAT_CATEGORY},
+                                                      {"keywords", GLNGDAT_KEYWORDS},
+                                                      {"note", GLNGDAT_NOTES}};
     std::vector<Field> fields;
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {

@@ -186,10 +186,10 @@ TEST_F(FinderJourney, TheCatalogueFollowsTheFolder)
     fs::create_directory(Shelf("folder.qvt"));
     const Names first = Catalogue();
     EXPECT_EQ(Stored(),
-              "[Summary]\r\nCategories=3\r\nFiles=3\r\nExtracts=1\r\n\r\n[Categories]\r\nC1=\"65+\"\r\nC2=\r\n"
-              "C3=Population\r\n\r\n[Files]\r\nT1=\"a, \"\"b\"\".qvt\",\"One, two\",0,View\r\n"
-              "T2=b.qvt,Bees,1,View\r\nT3=d.qvt,\"Population of the United States, 1850 to 2000\",2,Table\r\n"
-              "\r\n[Extracts]\r\nX1=c.qvx,Wildlife strikes on aircraft in the United States,1\r\n");
+              "[Summary]\r\nCategories=4\r\nFiles=3\r\nExtracts=1\r\n\r\n[Categories]\r\nC1=\"65+\"\r\nC2=\r\n"
+              "C3=Transport\r\nC4=Population\r\n\r\n[Files]\r\nT1=\"a, \"\"b\"\".qvt\",\"One, two\",0,View\r\n"
+              "T2=b.qvt,Bees,1,View\r\nT3=d.qvt,\"Population of the United States, 1850 to 2000\",3,Table\r\n"
+              "\r\n[Extracts]\r\nX1=c.qvx,Wildlife strikes on aircraft in the United States,2\r\n");
     const auto written = fs::last_write_time(Shelf("QVTABLES.DIR"));
     EXPECT_EQ(Catalogue(), first);
     EXPECT_EQ(fs::last_write_time(Shelf("QVTABLES.DIR")), written);
