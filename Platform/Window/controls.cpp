@@ -1217,6 +1217,7 @@ int CComboBox::InsertString(int index, std::string_view text)
 
 int CComboBox::AddPath(std::string_view path)
 {
+    if (auto* const combo = GetImpl()->As<QComboBox>()) combo->setValidator(nullptr); // as SetWindowPath does
     return Insert(*this, -1, PathToQt(path));
 }
 

@@ -122,7 +122,8 @@ TEST_F(FileDialogs, NamesHaveLettersOfAnyScript)
     };
     EXPECT_EQ(choose(GFildlg_OpenDialog(), "Ł*.qvt", first), "Łódź.qvt");
     EXPECT_EQ(choose(GFildlg_OpenDialog(), "odd*", first), odd);
-    EXPECT_EQ(choose(GFildlg_SaveDialog(true), "Таблица.qvt", [](CDialog& d) { Drive::ClickItem(d, IDOK); }),
+    std::filesystem::create_directory(m_folder / "Данные");
+    EXPECT_EQ(choose(GFildlg_SaveDialog(true), "Данные/Таблица.qvt", [](CDialog& d) { Drive::ClickItem(d, IDOK); }),
               "Таблица.qvt");
 }
 
