@@ -387,10 +387,10 @@ struct COwnerDraw
         }
     };
 
-    class Button : public QPushButton
+    class Button : public QAbstractButton // which Enter does not press: it is for the default button
     {
     public:
-        using QPushButton::QPushButton;
+        using QAbstractButton::QAbstractButton;
 
     protected:
         void paintEvent(QPaintEvent*) override

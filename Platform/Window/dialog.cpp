@@ -79,6 +79,14 @@ struct CDialog::DialogImpl
         if (!found) GLog_LogErrorText(CString::Formatted("No dialog %u in the language module", templateId));
         return found;
     }
+    // Enter presses the button that has the focus, so no other has the frame meanwhile.
+    void FrameDefaultButton(const CDialog& dialog) const
+    {
+        const auto* const focused = qobject_cast<QPushButton*>(dialog.GetImpl()->widget->focusWidget());
+        for (const CWnd* const control : dialog.GetChildren())
+            if (auto* const button = control->GetImpl()->As<QPushButton>())
+                button->setDefault(focused ? button == focused : control->GetDlgCtrlID() == defaultButton);
+    }
 };
 
 CDialog::CDialog(UINT templateId, CWnd* owner) : m_dialog(std::make_unique<DialogImpl>())
@@ -235,9 +243,14 @@ bool CDialog::Build(bool modal)
     if (modal) pane->setWindowModality(Qt::ApplicationModal);
     m_dialog->ended = false;
     m_dialog->result = -1;
-    if (BuildControls(*this, *source, units, m_dialog->defaultButton)) return true;
-    DestroyWindow();
-    return false;
+    if (!BuildControls(*this, *source, units, m_dialog->defaultButton)) {
+        DestroyWindow();
+        return false;
+    }
+    QObject::connect(qApp, &QApplication::focusChanged, pane, [this, alive = Guard()] {
+        if (alive && IsWindow()) m_dialog->FrameDefaultButton(*this);
+    });
+    return true;
 }
 
 static void FocusFirst(const CDialog& dialog)
@@ -373,9 +386,7 @@ bool CDialog::UpdateData(bool saveAndValidate)
 void CDialog::SetDefaultButton(UINT id)
 {
     m_dialog->defaultButton = id;
-    for (const CWnd* const control : GetChildren())
-        if (auto* const button = control->GetImpl()->As<QPushButton>())
-            button->setDefault(control->GetDlgCtrlID() == id);
+    m_dialog->FrameDefaultButton(*this);
 }
 
 UINT CDialog::GetDefaultButton() const

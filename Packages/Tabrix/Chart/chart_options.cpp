@@ -177,8 +177,6 @@ void TypeButton::OnKeyDown(UINT key, UINT, UINT)
         m_owner.Move({(key == VK_RIGHT) - (key == VK_LEFT), (key == VK_DOWN) - (key == VK_UP)});
     else if (key == VK_TAB)
         m_owner.Item(IsKeyDown(VK_SHIFT) ? ID_HELP : IDC_CHART_AUTO_SCALE).SetFocus();
-    else if (key == VK_RETURN)
-        m_owner.SendMessage(WM_COMMAND, IDOK);
     else
         Default();
 }
