@@ -67,6 +67,7 @@ public:
     using GCfgfl_ConfigFile::Close;
     using GCfgfl_ConfigFile::Create;
     using GCfgfl_ConfigFile::Delete;
+    using GCfgfl_ConfigFile::Discard;
     using GCfgfl_ConfigFile::Flush;
     using GCfgfl_ConfigFile::GetFileName;
     using GCfgfl_ConfigFile::IsOpen;

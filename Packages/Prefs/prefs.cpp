@@ -159,6 +159,10 @@ void GPrefs_Remember(std::string_view key, std::string_view value)
 
 ErrorCode GPrefs_Write()
 {
+    if (GPrefs_IniPath.empty()) {
+        GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::SettingsKeyMissing, FILE_NAME));
+        return GLOG_FAIL(ERROR_WRITE_FAILED);
+    }
     if (Settings::Flush(GPrefs_IniPath) == 0) return 0;
     return GLOG_FAIL(GLangm_SetErrorMessage(IDS_SETTINGS_NOT_WRITTEN, ERROR_WRITE_FAILED, Path::Shown(GPrefs_IniPath)));
 }
