@@ -51,7 +51,8 @@ protected:
     }
     static void ReadFile(CDialog& dialog, const std::string& path)
     {
-        dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(path);
+        Drive::CopyElsewhere(path);
+        Drive::Press(dialog.Item(IDC_DEFINITION_FILE), "Ctrl+A Ctrl+V");
         EXPECT_TRUE(Drive::WaitFor([&] { return !dialog.Item(IDC_DIMENSION_DESCRIPTION).IsWindowEnabled(); }));
     }
     static void ExpectRefusal(CDialog& dialog, std::string_view words)
@@ -141,7 +142,7 @@ TEST_F(DimensionDefinition, WhatCannotBeUsedIsRefusedInTheDialog)
             ExpectRefusal(dialog, words);
         }
         Drive::AnswerNext(IDOK);
-        ReadFile(dialog, Write("wordy.qvn", "[Options]\nName=W\nLabel=" + std::string(60, 'w') + "\n"));
+        ReadFile(dialog, Write("Łódź.qvn", "[Options]\nName=W\nLabel=" + std::string(60, 'w') + "\n"));
         EXPECT_EQ(dialog.Item(IDC_DIMENSION_DESCRIPTION).GetWindowText().GetLength(), 49);
         dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(""); // what was typed comes back
     });

@@ -126,6 +126,7 @@ ErrorCode GDefinitionDialog::DoInitDialog(bool&)
     SetWindowText(LoadResourceText(m_definition.isNew ? IDS_NEW_DIMENSION_CAPTION : IDS_EDIT_DIMENSION_CAPTION));
     Item<CEdit>(IDC_DIMENSION_NAME).SetLimitText(GDimdef_Definition::MostName);
     Item<CEdit>(IDC_DIMENSION_DESCRIPTION).SetLimitText(GDimdef_Definition::MostDescription);
+    Item(IDC_DEFINITION_FILE).SetWindowPath({}); // from now on it takes letters of any script
     auto& list = Item<CListBox>(IDC_DIMENSION_PERIODICITY);
     GLang_ID spoken = GLANG_NEUTRAL;
     GLOG_TRY(GLangm_GetCurrentLanguage(spoken));
