@@ -96,9 +96,12 @@ struct CColumn
         }
     }
 
+    // Else it runs on, and keeps its slope.
+    bool GoesToAndFro(bool downwards) const { return travel > 1.1 * (downwards ? reach.width() : reach.height()); }
+
     qsizetype last;
     QRectF reach;
-    double travel = 0; // to and fro
+    double travel = 0;
 };
 
 } // namespace
@@ -126,7 +129,7 @@ void CImageContext::FineLine(const QPolygonF& points)
         const CColumn column(points, at, columnWidth, downwards);
         if (column.last >= at + (crowded ? 1 : 2) && column.travel > Steep) {
             at = column.last;
-            pieces.Box(column.reach, points[at]);
+            column.GoesToAndFro(downwards) ? pieces.Box(column.reach, points[at]) : pieces.LineTo(points[at]);
         } else {
             for (const qsizetype last = std::max(column.last, at + 1); at < last;)
                 pieces.LineTo(points[++at]);

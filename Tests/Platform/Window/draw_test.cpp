@@ -150,6 +150,9 @@ TEST_P(Drawing, FineLinesHaveFractionsAndThousandsOfJumpsFillTheirBand)
     dc.FineLine(std::array<CFinePoint, 2>{{{0, 3.25}, {40, 3.25}}});
     EXPECT_EQ(picture.GetPixel(20, 3), 0u);
     EXPECT_TRUE(picture.GetPixel(20, 2) != 0 && picture.GetPixel(20, 2) != RGB(255, 255, 255)) << "partly covered";
+    dc.FineLine(std::array<CFinePoint, 3>{{{32, 5}, {33, 15}, {34, 25}}});
+    EXPECT_TRUE(picture.GetPixel(34, 7) == RGB(255, 255, 255) && picture.GetPixel(31, 23) == RGB(255, 255, 255))
+        << "steep, and no wider than its pen";
     std::vector<CFinePoint> jumps;
     for (int i = 0; i <= 4000; ++i)
         jumps.push_back({10 + i / 200.0, i % 2 ? 8.0 : 28.0});
