@@ -100,7 +100,7 @@ TEST_F(DimensionDefinition, ATableGrowsFromNothingByFilesAndByHand)
     });
     EXPECT_EQ(Texts(LABEL), "Liege,Spa");
     Add("Quarter", [&](CDialog& dialog) { // which has nothing behind it
-        ReadFile(dialog, Write("goods.csv", "Code,Name\nA,Apples\n"));
+        ReadFile(dialog, Write("Łódź.csv", "Code,Name\nA,Apples\n"));
         dialog.Item(IDC_DIMENSION_NAME).SetWindowText("Fruit");
     });
     EXPECT_EQ(Texts(LABEL), "Apples");
@@ -142,7 +142,7 @@ TEST_F(DimensionDefinition, WhatCannotBeUsedIsRefusedInTheDialog)
             ExpectRefusal(dialog, words);
         }
         Drive::AnswerNext(IDOK);
-        ReadFile(dialog, Write("Łódź.qvn", "[Options]\nName=W\nLabel=" + std::string(60, 'w') + "\n"));
+        ReadFile(dialog, Write("wordy.qvn", "[Options]\nName=W\nLabel=" + std::string(60, 'w') + "\n"));
         EXPECT_EQ(dialog.Item(IDC_DIMENSION_DESCRIPTION).GetWindowText().GetLength(), 49);
         dialog.Item(IDC_DEFINITION_FILE).SetWindowPath(""); // what was typed comes back
     });
