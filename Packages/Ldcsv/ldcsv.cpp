@@ -64,13 +64,18 @@ ErrorCode StoreRow(GFocal_Handle table, int32_t dimension, const Columns& column
     return 0;
 }
 
-// The first line end decides for all. Empty lines at the end name no item.
+// Empty lines, and what spreadsheets write for empty rows, name no item. A blank is a code.
+bool IsEmptyRow(std::span<const CString> values)
+{
+    return std::ranges::all_of(values, &CString::IsEmpty);
+}
+
+// The first line end decides for all.
 std::vector<std::string_view> SplitLines(std::string_view text)
 {
     using LineEnd = GLnfile_LineFile::LineEnd;
     const LineEnd kind = GLnfile_LineFile::LineEndOf(text);
     const std::string_view end = kind == LineEnd::Cr ? "\r" : kind == LineEnd::Lf ? "\n" : "\r\n";
-    text = text.substr(0, text.find_last_not_of("\r\n") + 1);
     std::vector<std::string_view> lines;
     while (!text.empty()) {
         lines.push_back(text.substr(0, text.find(end)));
@@ -102,7 +107,7 @@ ErrorCode Load(GFocal_Handle table, int32_t dimension, const std::string& path, 
         GLOG_TRY(GStr_SplitFields(lines[line], ',', values, MostColumns));
         if (values.size() > columns.fields.size())
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CSV_TOO_MANY_VALUES, TooManyValues, Path::Shown(path), row));
-        GLOG_TRY(StoreRow(table, dimension, columns, values));
+        if (!IsEmptyRow(values)) GLOG_TRY(StoreRow(table, dimension, columns, values));
     }
     return 0;
 }
