@@ -30,8 +30,8 @@ public:
 
 // Adds the items, fields, missing values and footnotes that the table lacks, and takes over the cells, texts and notes
 // that the other one has. Both need the same dimensions, with the same names in the first language of the other one
-// (ERROR_TABLES_DIFFER), which the table must have (ERROR_LANGUAGE_MISSING). Without a question a conflict ends the
-// merge (5685); a negative answer ends it with ERROR_CANCELLED.
+// (ERROR_TABLES_DIFFER, also for years that begin in other months), which the table must have (ERROR_LANGUAGE_MISSING).
+// Without a question a conflict ends the merge (5685); a negative answer ends it with ERROR_CANCELLED.
 //
 // With a temporary file the table is merged in a copy, which takes its place when it is whole: whatever goes wrong, the
 // file is the old one or the new one. The handle then is another one, and objects that belong to the table are closed.

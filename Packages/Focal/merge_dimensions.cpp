@@ -25,9 +25,14 @@ ErrorCode CheckDimensions(const PFocal_Table& target, const PFocal_Table& source
         if (to.type != from.type || to.Language(slot).name != from.languages[0].name)
             return GLOG_FAIL(ERROR_TABLES_DIFFER);
     }
-    const bool periods = PFocal_HasTimeSeries(target);
-    return periods && target.information.periodicity != source.information.periodicity ? GLOG_FAIL(ERROR_TABLES_DIFFER)
-                                                                                       : 0;
+    if (!PFocal_HasTimeSeries(target)) return 0;
+    const int32_t periodicity = target.information.periodicity;
+    const bool bothHavePeriods = target.dimensions.back().items > 0 && source.dimensions.back().items > 0;
+    if (periodicity != source.information.periodicity ||
+        (bothHavePeriods &&
+         !GJdate_HaveSamePeriods(periodicity, PFocal_GetYearStart(target), PFocal_GetYearStart(source))))
+        return GLOG_FAIL(ERROR_TABLES_DIFFER);
+    return 0;
 }
 
 // What items are known by: the code, or the period that the day lies in.
@@ -35,6 +40,7 @@ ErrorCode ForEachKey(PFocal_Table& table, int32_t dimension,
                      FunctionRef<ErrorCode(int32_t item, const std::string& key)> visit)
 {
     const PFocal_Dimension& state = table.Dimension(dimension);
+    const int32_t yearStart = PFocal_GetYearStart(table);
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, dimension, 0));
     for (int32_t item = 0; item < state.Slots(); ++item) {
@@ -42,7 +48,7 @@ ErrorCode ForEachKey(PFocal_Table& table, int32_t dimension,
         GLOG_TRY(values.Seek(item));
         int32_t start = 0;
         if (values.GetType() == GFOCAL_DATE)
-            GLOG_TRY(GJdate_GetPeriodStart(values.GetDay(), table.information.periodicity, 1, start));
+            GLOG_TRY(GJdate_GetPeriodStart(values.GetDay(), table.information.periodicity, yearStart, start));
         GLOG_TRY(visit(item, start != 0 ? std::to_string(start) : values.GetCode().code.Bytes()));
     }
     return 0;

@@ -268,6 +268,7 @@ TEST_F(MergeTest, RefusesOtherDimensionsAndSharedTables)
     };
     EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionName(other, 0, 0, "Land"); }), ERROR_TABLES_DIFFER);
     EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionName(other, 0, 0, "Region"); }), 0u);
+    EXPECT_EQ(change([](auto other) { return GFocal_SetSystemFiscalMonth(other, 4); }), ERROR_TABLES_DIFFER);
     EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionType(other, 1, GFOCAL_TIME_SERIES_DIMENSION, 4); }),
               ERROR_TABLES_DIFFER);
     EXPECT_EQ(change([](auto other) { return GFocal_SetDimensionType(other, 1, GFOCAL_NORMAL_DIMENSION, 0); }),
