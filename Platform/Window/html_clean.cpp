@@ -515,7 +515,7 @@ private:
             if (role == Role::Cell && IsIn(Role::Table)) Imply("tr");
             return !m_grids.empty();
         }
-        CountLines(role == Role::Block || role == Role::Item || name == u"br");
+        CountLines(role == Role::Block || role == Role::Item || IsAmong(name, "br img"));
         MakeRoomForText();
         if (name == u"a") CloseDownTo(Find("a"));
         if (role == Role::Inline) return true;
@@ -548,7 +548,7 @@ private:
         EndTables();
         return false;
     }
-    // In inner tables they cost as much as cells.
+    // In inner tables they cost as much as cells. So do pictures, each of which may need a line.
     void CountLines(qsizetype lines)
     {
         if (m_grids.size() < 2) return;

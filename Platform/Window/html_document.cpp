@@ -109,14 +109,16 @@ void CHtmlDocument::Load(const CCleanHtml& clean, const std::string& folder)
     m_pictures.clear();
     m_pixels = m_searchTime = m_readingTime = 0;
     clear();
-    Fill([&] { setHtml(clean.html); });
-    // The size of a heading would prevail over one that is stated in it.
-    for (QTextBlock block = begin(); block.isValid(); block = block.next())
-        if (block.blockFormat().headingLevel() > 0)
-            ChangeLetters(*this, block.position(), block.position() + block.length() - 1, [](QTextCharFormat& format) {
-                if (format.hasProperty(QTextFormat::FontPointSize))
-                    format.clearProperty(QTextFormat::FontSizeAdjustment);
-            });
+    const auto preferStatedSize = [](QTextCharFormat& format) {
+        if (format.hasProperty(QTextFormat::FontPointSize)) format.clearProperty(QTextFormat::FontSizeAdjustment);
+    };
+    Fill([&] {
+        setHtml(clean.html);
+        // The size of a heading would prevail over one that is stated in it.
+        for (QTextBlock block = begin(); block.isValid(); block = block.next())
+            if (block.blockFormat().headingLevel() > 0)
+                ChangeLetters(*this, block.position(), block.position() + block.length() - 1, preferStatedSize);
+    });
 }
 
 void ChangeLetters(QTextDocument& document, int from, int to, const std::function<void(QTextCharFormat&)>& change)
