@@ -103,6 +103,18 @@ static int GetNumberWidth(const TChart_Picture& picture)
                     picture.scaleFont.GetWidth(scale.Format(scale.maximum)));
 }
 
+// A single number tells no length. The one farthest from it has room beside it where several would not.
+static void ShowFarthestNumber(TChart_Picture& picture, double step)
+{
+    TChart_Scale& scale = picture.scale;
+    const double reach = std::max(scale.maximum - scale.origin, scale.origin - scale.minimum);
+    const double farthest = std::floor(reach / step) * step;
+    const auto halfWidth = [&](double number) { return picture.scaleFont.GetWidth(scale.Format(number)) / 2.0; };
+    const double room = farthest / (scale.maximum - scale.minimum) * picture.plot.Width() * picture.size.cx;
+    if (std::isfinite(farthest) && halfWidth(scale.origin) + 2 * MARGIN + halfWidth(scale.origin + farthest) <= room)
+        scale.step = farthest;
+}
+
 // Every so many labels and numbers stay: as many as have room.
 static void ChartThinLabels(TChart_Picture& picture)
 {
@@ -111,8 +123,9 @@ static void ChartThinLabels(TChart_Picture& picture)
     TChart_Scale& scale = picture.scale;
     const double number = horizontal ? GetNumberWidth(picture) + 2 * MARGIN : picture.scaleFont.GetMetrics().height;
     const double least = (scale.maximum - scale.minimum) / (horizontal ? width : height) * number;
-    const double steps = std::ceil(least / scale.step);
-    scale.step = std::isfinite(steps) ? scale.step * std::max(1.0, steps) : least;
+    const double finest = scale.step, steps = std::ceil(least / finest);
+    scale.step = std::isfinite(steps) ? finest * std::max(1.0, steps) : least;
+    if (horizontal && scale.GetTicks().size() < 2) ShowFarthestNumber(picture, finest);
 
     int label = picture.categoryFont.GetMetrics().height;
     if (!horizontal) {

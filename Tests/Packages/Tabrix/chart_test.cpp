@@ -209,6 +209,8 @@ TEST(Chart, ScalesAreRoundAndHoldAllThatIsDrawn)
         EXPECT_DOUBLE_EQ(scale.step, test.step);
         EXPECT_EQ(scale.decimals, test.decimals);
     }
+    const TChart_Picture small = Build({TChart_Type::Bars, TChart_Horizontal}, 1, {9e5, -9e5}, {300, 200});
+    EXPECT_EQ(small.scale.GetTicks(), (std::vector{-1e6, 0.0, 1e6})) << "0 alone tells no length";
 }
 
 TEST(Chart, AScaleSetByHandCutsAndIsThinned)
