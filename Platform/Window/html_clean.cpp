@@ -585,6 +585,8 @@ private:
     {
         const Role role = element.role;
         CleanAttributes(tag, element);
+        // Most pages have lines or room between their cells by a style. Without either, figures run into each other.
+        if (m_use == HtmlUse::Pasted && role == Role::Table) tag.attributes.emplace("cellpadding", "4");
         if (!MakeRoom(tag.name, role) || ((role == Role::Row || role == Role::Cell) && !CountCells(tag, role))) {
             m_result.lost = true;
             return role == Role::Row || role == Role::Item ? WriteTag("br", true) : AddText(" ");

@@ -167,6 +167,8 @@ TEST_F(Html, WhatIsPastedKeepsItsWordsAndTheirSense)
          "<DIV>1</DIV><DIV><B>2</B></DIV><DIV>3</DIV><DIV>4</DIV><DIV>5</DIV>"},
         {"<del>1</del><ins>2</ins><strike>3</strike>4<i style='color:red; text-decoration: line-through'>5</i>",
          "<DIV><S>1</S>2<S>3</S>4<I><S>5</S></I></DIV>"},
+        {"<table><td>1<td>2</table>",
+         "<TABLE BORDER=\"0\" CELLSPACING=\"2\" CELLPADDING=\"4\"><TR><TD>1</TD><TD>2</TD></TR></TABLE>"},
         {"<div style='DISPLAY:FLEX'><time>1</time><x-y>2</x-y></div>", "<DIV>1</DIV><DIV>2</DIV>"},
         {"a <span style='display:inline-flex'><b>1</b><b>2</b></span>.", "<DIV>a <B>1</B> <B>2</B>.</DIV>"},
         {"<span style='display:none'>0012</span>12", "<DIV>12</DIV>"},
