@@ -38,8 +38,14 @@ public:
     }
 
 private:
+    struct Application : GTabrixApp
+    {
+        using GTabrixApp::GTabrixApp;
+        void ShowLogo() const override {} // it would outlive a short test, and make the home anew
+    };
+
     TestFolder m_home;
-    std::optional<GTabrixApp> m_application;
+    std::optional<Application> m_application;
 };
 inline testing::Environment* const runningProgram = testing::AddGlobalTestEnvironment(new RunningProgram);
 

@@ -61,7 +61,7 @@ private:
     void RegisterWindowClasses();
     void CreateDocTemplates();
     ErrorCode CreateMainFrame();
-    void ShowLogo() const;
+    virtual void ShowLogo() const; // by a program of its own, which lives on for two seconds
     void ShowMainFrame();
     void ListenToOthers();
     void ListenForTheEnd();
