@@ -148,7 +148,6 @@ ErrorCode ChartFootnoteText(const GZview_Layout& layout, CString& text)
 ErrorCode ChildFrameCanClose(GTabrixView& view, bool& mayClose)
 {
     mayClose = true;
-    const bool isLast = view.GetDocument()->GetViews().size() < 2;
-    const bool asks = view.GetKind() == GTabrixView_Kind::Map || (view.OwnsTable() && !isLast);
-    return asks ? view.CanClose(mayClose) : 0;
+    const bool documentAsks = view.GetDocument()->GetViews().size() < 2;
+    return documentAsks && view.OwnsTable() ? 0 : view.CanClose(mayClose);
 }
