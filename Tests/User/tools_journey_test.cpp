@@ -333,8 +333,8 @@ TEST_F(ToolsJourney, AProfileIsMadeOfAListOfCodes)
         return selection.GetCodes().size();
     };
     EXPECT_EQ(make(5001, {IDOK}), 0u);
-    EXPECT_EQ(make(5000, {IDOK}), ERROR_FAILED);
-    EXPECT_EQ(make(2, {IDNO}), ERROR_FAILED);
+    EXPECT_EQ(make(5000, {IDOK}), 5000u);
+    EXPECT_EQ(make(2, {IDNO}), 5000u);
     EXPECT_EQ(make(2, {IDYES, IDOK}), 2u);
     GPrefs_SetProfilePath("Age", {});
 }

@@ -1,5 +1,7 @@
 #include "Packages/Tabrix/Common/option_names.h"
 
+#include "Packages/Focal/structure.h"
+#include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
 
@@ -19,12 +21,21 @@ ErrorCode ParseNewCodesOption(const CString& text, int32_t& value)
 
 ErrorCode ParseDimensionTypeOption(const CString& text, int32_t& value)
 {
-    return ParseLetter(text, {{'N', 0}, {'G', 1}, {'T', 2}}, value);
+    return ParseLetter(
+        text, {{'N', GFOCAL_NORMAL_DIMENSION}, {'G', GFOCAL_GEOGRAPHIC_DIMENSION}, {'T', GFOCAL_TIME_SERIES_DIMENSION}},
+        value);
 }
 
 ErrorCode ParsePeriodicityOption(const CString& text, int32_t& value)
 {
-    return ParseLetter(text, {{'A', 1}, {'S', 2}, {'Q', 4}, {'M', 12}, {'W', 52}, {'D', 365}}, value);
+    return ParseLetter(text,
+                       {{'A', GJDATE_ANNUAL},
+                        {'S', GJDATE_SEMIANNUAL},
+                        {'Q', GJDATE_QUARTERLY},
+                        {'M', GJDATE_MONTHLY},
+                        {'W', GJDATE_WEEKLY},
+                        {'D', GJDATE_DAILY}},
+                       value);
 }
 
 ErrorCode FormatFieldKindName(int32_t kind, GLang_ID language, CString& text)
@@ -39,17 +50,17 @@ ErrorCode FormatFieldKindName(int32_t kind, GLang_ID language, CString& text)
 ErrorCode FormatPeriodicityName(int32_t periodicity, CString& text)
 {
     switch (periodicity) {
-    case 1:
+    case GJDATE_ANNUAL:
         return GLangm_FormatString(IDS_PERIODICITY_ANNUAL, text);
-    case 2:
+    case GJDATE_SEMIANNUAL:
         return GLangm_FormatString(IDS_PERIODICITY_SEMIANNUAL, text);
-    case 4:
+    case GJDATE_QUARTERLY:
         return GLangm_FormatString(IDS_PERIODICITY_QUARTERLY, text);
-    case 12:
+    case GJDATE_MONTHLY:
         return GLangm_FormatString(IDS_PERIODICITY_MONTHLY, text);
-    case 52:
+    case GJDATE_WEEKLY:
         return GLangm_FormatString(IDS_PERIODICITY_WEEKLY, text);
-    case 365:
+    case GJDATE_DAILY:
         return GLangm_FormatString(IDS_PERIODICITY_DAILY, text);
     default:
         return GLOG_FAIL(ERROR_FAILED);

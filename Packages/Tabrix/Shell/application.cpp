@@ -266,7 +266,7 @@ ErrorCode GTabrixApp::CreateMainFrame()
     SetMainWnd(&frame);
     if (frame.LoadFrame(IDR_MAIN_MENU)) return 0;
     SetMainWnd(nullptr);
-    GLOG_FAIL(9999);
+    GLOG_FAIL(ERROR_NO_WINDOW);
     return ERROR_CANCELLED; // the frame has told the user why
 }
 
@@ -361,7 +361,7 @@ void GTabrixApp::ShutDownServices()
     GLog_Terminate();
 }
 
-// ---- files --------------------------------------------------------------------------------------------------
+// ---- files ---------------------------------------------------------------------------------------------------------
 
 void GTabrixApp::OnFileOpen()
 {

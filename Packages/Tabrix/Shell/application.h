@@ -14,6 +14,9 @@
 
 class GMainFrame;
 
+// A window could not be made, or not on what it was to show.
+inline constexpr ErrorCode ERROR_NO_WINDOW = 9999;
+
 // The application. Start-up brings the services up in order, finds out whether the program runs already, shows the main
 // frame and opens what the command line names; the end takes the services down again.
 class GTabrixApp : public CWinApp

@@ -448,9 +448,9 @@ void GMainFrame::OnItemKindPaneUpdate(CCmdUI& ui)
             GLOG_TRY(model.GetItemGroupInfo(dimension, position, isGroup));
             if (!isGroup) return 0;
             GLOG_TRY(model.GetItemKind(dimension, position, kind));
-            if (kind == 1) text = LoadResourceText(IDS_PANE_AGGREGATED_GROUP);
-            if (kind == 2) text = LoadResourceText(IDS_PANE_COMPUTED_ITEM);
-            if (kind == 7) text = LoadResourceText(IDS_PANE_PROTECTED_GROUP);
+            if (kind == GFOCAL_GROUP) text = LoadResourceText(IDS_PANE_AGGREGATED_GROUP);
+            if (kind == GFOCAL_FORMULA) text = LoadResourceText(IDS_PANE_COMPUTED_ITEM);
+            if (kind == GFOCAL_COLLECTION) text = LoadResourceText(IDS_PANE_PROTECTED_GROUP);
             return 0;
         });
 }

@@ -293,7 +293,7 @@ TEST_F(ExtractBuild, DerivedFieldsAreMissingWhereTheyCannotBeComputed)
     };
     EXPECT_EQ(derive("1 + 2"), ERROR_FAILED);
     EXPECT_EQ(derive("Pay + Other"), ERROR_FAILED);
-    EXPECT_EQ(derive("Pay + Nobody"), 6360u);
+    EXPECT_EQ(derive("Pay + Nobody"), ERROR_UNKNOWN_NAME_IN_FORMULA);
     EXPECT_NE(derive("Pay + * 2"), 0u);
     EXPECT_GT(spec.errorStart, 0);
 

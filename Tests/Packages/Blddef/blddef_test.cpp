@@ -30,7 +30,7 @@ TEST_F(DefinitionTest, FieldsAreFoundByNameWhileOthersComeAndGo)
     EXPECT_EQ(definition.AddGrouping("AGE"), ERROR_FIELD_NAME_TAKEN);
     EXPECT_EQ(definition.AddGroupingMember("Age", {"x", "Pay"}), 6060u);
     EXPECT_EQ(definition.AddGroupingMember("Units", {"x", "Units"}), ERROR_FAILED);
-    EXPECT_EQ(definition.AddRecode({"R", "Town", "", "", "", ""}), 6051u);
+    EXPECT_EQ(definition.AddRecode({"R", "Town", "", "", "", ""}), ERROR_NO_SUCH_RECORD_FIELD);
 
     CString name;
     EXPECT_TRUE(definition.FindUserFieldByMethod("any", 5, name) && name == "N");
@@ -40,7 +40,7 @@ TEST_F(DefinitionTest, FieldsAreFoundByNameWhileOthersComeAndGo)
 
     int32_t weight = 0;
     Must(definition.SetWeightField(2));
-    EXPECT_EQ(definition.SetWeightField(0), 6051u);
+    EXPECT_EQ(definition.SetWeightField(0), ERROR_NO_SUCH_RECORD_FIELD);
     const GBlddef_Definition copy(definition);
     definition.ClearModified();
     Must(definition.RemoveField({Kind::Source, 0}));
@@ -48,7 +48,7 @@ TEST_F(DefinitionTest, FieldsAreFoundByNameWhileOthersComeAndGo)
     EXPECT_TRUE(definition.FindField("aGe", place) && place.index == 0);
     EXPECT_TRUE(definition.GetWeightField(weight) && weight == 1);
     EXPECT_TRUE(copy.GetWeightField(weight) && weight == 2);
-    EXPECT_EQ(definition.RemoveField({Kind::Source, 2}), 6055u);
+    EXPECT_EQ(definition.RemoveField({Kind::Source, 2}), ERROR_FIELD_OUT_OF_RANGE);
     EXPECT_EQ(definition.RemoveField({Kind::User, 0}), ERROR_NOT_SUPPORTED);
     Must(definition.RemoveField({Kind::Grouping, 0}));
     EXPECT_FALSE(definition.FindField("Mean", place));

@@ -101,7 +101,7 @@ TEST(Cfgfl, ReadsBackWhatItWrites)
 
     ASSERT_EQ(file.Open(folder / "a"), 0u);
     for (const char* const name : {"", "  ", "a\nb", "123456789012345678901234567890123"})
-        EXPECT_EQ(file.SetValue(name, "k", ""), 5733u) << name;
+        EXPECT_EQ(file.SetValue(name, "k", ""), ERROR_INVALID_SECTION_NAME) << name;
     for (const char* const key : {"", "a=b", " a", "[a", ";a", "a\tb", "123456789012345678901234567890123"})
         EXPECT_EQ(file.SetValue("S", key, ""), 5734u) << key;
     for (const CString& value : {CString("a\tb"), CString("a\r"), CString('x', 30000)})

@@ -63,7 +63,7 @@ TEST_F(Dialogs, TheRunAnswersWhatTheHooksDid)
         EXPECT_TRUE(d.IsWindowVisible());
         d.SendMessage(WM_COMMAND, IDCANCEL);
     });
-    EXPECT_EQ(stays.DoModal(), 2u);
+    EXPECT_EQ(stays.DoModal(), ERROR_CANCELLED);
 
     // The program ends while the dialog is open.
     CWnd owner;
@@ -71,7 +71,7 @@ TEST_F(Dialogs, TheRunAnswersWhatTheHooksDid)
     TestDialog orphan;
     orphan.SetOwner(&owner);
     Drive::AnswerNext([&](CDialog&) { owner.DestroyWindow(); });
-    EXPECT_EQ(orphan.DoModal(), 2u);
+    EXPECT_EQ(orphan.DoModal(), ERROR_CANCELLED);
 
     // None of these is ever shown.
     TestDialog fails;
@@ -103,7 +103,7 @@ TEST_F(Dialogs, HelpBelongsToTheDialogInFrontEightDeep)
         Drive::Press(d, "F1");
         inner(d);
     });
-    EXPECT_EQ(first.DoModal(), 2u);
+    EXPECT_EQ(first.DoModal(), ERROR_CANCELLED);
     EXPECT_EQ(m_desktop.pages, (std::vector<uint32_t>{IDD_LANGUAGES, 0})) << "the contents have a number of their own";
 }
 
@@ -135,7 +135,7 @@ TEST_F(Dialogs, BoxesAnswerByTheirButtons)
         EXPECT_EQ(d.Item(IDC_QUESTION).GetWindowText().Find("a & b"), 1);
         Drive::Press(d, "Esc");
     });
-    EXPECT_EQ(GLangm_AskQuestion(Buttons::YesToAll, answer, IDS_ASK_REPLACE_FILE, "a & b"), 2u);
+    EXPECT_EQ(GLangm_AskQuestion(Buttons::YesToAll, answer, IDS_ASK_REPLACE_FILE, "a & b"), ERROR_CANCELLED);
     EXPECT_EQ(answer, Answer::Retry) << "as it was";
 }
 
@@ -222,6 +222,6 @@ TEST_F(Dialogs, APageHoldsItsSheetOpenOrEndsIt)
     }
     {
         TestPage first, second;
-        EXPECT_EQ(run(first, second, [](CPropertySheet& sheet) { Drive::Press(sheet, "Esc"); }), 2u);
+        EXPECT_EQ(run(first, second, [](CPropertySheet& sheet) { Drive::Press(sheet, "Esc"); }), ERROR_CANCELLED);
     }
 }

@@ -117,7 +117,7 @@ TEST_F(Profiles, ARefusedOrCancelledSaveKeepsTheOldProfile)
     GDprof_Selection other = Selection("One", {"B"});
     reporter.cancelAt = reporter.reports + 1;
     EXPECT_EQ(file.SaveFromView(other, &reporter), ERROR_CANCELLED);
-    EXPECT_EQ(file.SaveFromView(Selection("_summary", {"B"})), 5733u);
+    EXPECT_EQ(file.SaveFromView(Selection("_summary", {"B"})), ERROR_INVALID_SECTION_NAME);
     other.SetDimensionName("Regions");
     EXPECT_EQ(file.SaveFromView(other), 6216u);
     Must(file.LoadSelection("One", other));

@@ -151,7 +151,9 @@ TEST_F(Languages, DatesByFormat)
     };
     for (const auto& [periodicity, text, format, expected] : cases) {
         int32_t day = 0;
-        EXPECT_EQ(GJdate_ParseDate(periodicity, text, format, GLANG_ENGLISH, day), expected != 0 ? 0u : 6072u) << text;
+        EXPECT_EQ(GJdate_ParseDate(periodicity, text, format, GLANG_ENGLISH, day),
+                  expected != 0 ? 0u : ERROR_UNKNOWN_DATE_FORMAT)
+            << text;
         EXPECT_EQ(day, expected) << text;
     }
     GJdate_DateFormat code = 0;

@@ -219,12 +219,12 @@ TEST_F(Languages, NamesOfLanguages)
 TEST_F(Languages, BoxesTellAndAsk)
 {
     Listener listener;
-    EXPECT_EQ(GLangm_ShowText("a", 0), 2u);
-    EXPECT_EQ(GLangm_ShowText("a", 2), 2u);
+    EXPECT_EQ(GLangm_ShowText("a", 0), ERROR_CANCELLED);
+    EXPECT_EQ(GLangm_ShowText("a", 2), ERROR_CANCELLED);
     EXPECT_TRUE(listener.shown.empty());
-    EXPECT_EQ(GLangm_ShowStringWithNumber(2, 17, 5000), 2u);
-    EXPECT_EQ(GLangm_ShowStringWithNumber(5598, 8, 5000), 2u);
-    EXPECT_EQ(GLangm_ReportMessage(Shell::Kind::Error, 1033, "/a b"), 2u);
+    EXPECT_EQ(GLangm_ShowStringWithNumber(2, 17, 5000), ERROR_CANCELLED);
+    EXPECT_EQ(GLangm_ShowStringWithNumber(5598, 8, 5000), ERROR_CANCELLED);
+    EXPECT_EQ(GLangm_ReportMessage(Shell::Kind::Error, 1033, "/a b"), ERROR_CANCELLED);
     ASSERT_EQ(listener.shown.size(), 3u);
     EXPECT_EQ(listener.shown[0].first, "Untitled: 17");
     EXPECT_EQ(listener.shown[1].first, "A cell has at most 8 footnotes.");
@@ -233,11 +233,11 @@ TEST_F(Languages, BoxesTellAndAsk)
 
     EXPECT_EQ(GLangm_ShowPendingMessage(), 0u);
     GLog_SetMessage("why");
-    EXPECT_EQ(GLangm_ShowPendingMessage(), 2u);
+    EXPECT_EQ(GLangm_ShowPendingMessage(), ERROR_CANCELLED);
     EXPECT_EQ(GLangm_ShowPendingMessage(), 0u);
 
     Shell::Answer answer = Shell::Answer::Retry;
-    EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::YesToAll, answer, 666, "T"), 2u);
+    EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::YesToAll, answer, 666, "T"), ERROR_CANCELLED);
     EXPECT_EQ(answer, Shell::Answer::Retry);
     EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, 666, "T"), 0u);
     EXPECT_EQ(answer, Shell::Answer::Cancel);

@@ -67,7 +67,7 @@ TEST_F(LayoutTest, OlderFormsBecomeTheNewOne)
     Must(Load("[definition]\nfilter=qvtext.dll\nreclen=autolf\n[Fields]\nFIELD=DAY,Date,1,6,yymmdd\n"
               "CONSTANT=C,Character,\x82t\x82\nDATA=G,2\nCOLUMN=PAY,Numeric,7,3\nCOLUMN=N,Counts,\n"
               "[Field Definitions]\nZ=Zoned,10,+\n  4,1,,\"SEX, NEW.QVD\",,,,,9;;a=b;\n"));
-    EXPECT_EQ(GLdqvs_WriteFile(definition, In("out.qvs")), 5930u);
+    EXPECT_EQ(GLdqvs_WriteFile(definition, In("out.qvs")), ERROR_INVALID_LAYOUT_LINE);
     GBlddef_SourceField* zoned = nullptr;
     Must(definition.GetSourceFieldByName("Z", zoned));
     zoned->missingCodes.erase("a=b");

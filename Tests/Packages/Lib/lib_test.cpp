@@ -84,9 +84,9 @@ TEST_F(ReaderTest, DbaseFilesTellTheirFields)
     EXPECT_TRUE(fields[1].name == "BORN" && fields[1].start == 15 && fields[1].dataType == GDT_DATE);
     EXPECT_NE(fields[1].dateFormat, GJDATE_ANY_FORMAT);
 
-    for (const auto& [at, byte, code] : {std::tuple{0, '\x30', 5792u},
+    for (const auto& [at, byte, code] : {std::tuple{0, '\x30', ERROR_NOT_A_DBASE_FILE},
                                          {10, '\0', 5793u},
-                                         {43, 'F', 5798u},
+                                         {43, 'F', ERROR_DBASE_FIELD_TYPE},
                                          {4, '\3', ERROR_FILE_ENDS_EARLY},
                                          {6, '\1', ERROR_FILE_ENDS_EARLY}}) {
         std::string bytes = DbaseFile(2);

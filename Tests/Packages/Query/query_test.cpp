@@ -28,7 +28,7 @@ TEST_F(QueryTest, ConstraintsFollowTheirTables)
     Must(age.CreateFromFile(group, "AGE", numbers, true));
     EXPECT_EQ(Describe(query), "SEX: 0 2 3 4; AGE: [3,7]; \n");
     GQuery_Constraint other;
-    EXPECT_EQ(other.CreateFromFile(group, "sex", codes, true), 7231u);
+    EXPECT_EQ(other.CreateFromFile(group, "sex", codes, true), ERROR_FIELD_HAS_CONSTRAINT);
     EXPECT_EQ(other.CreateFromFile(group, "N", noNumbers, true), ERROR_NO_ITEMS);
     EXPECT_EQ(other.CreateFromFile(group, "N", allMissing, true), ERROR_INVALID_BAND);
     EXPECT_EQ(other.CreateFromFile(group, "N", noExtract, true), ERROR_NO_SUCH_DIMENSION);
@@ -69,7 +69,7 @@ TEST_F(QueryTest, GroupsKeepTheirOrder)
     Must(c.CreateNumeric(first, "C"));
     Must(d.CreateNumeric(second, "c"));
     Must(b.MoveToGroup(first));
-    EXPECT_EQ(c.MoveToGroup(second), 7231u);
+    EXPECT_EQ(c.MoveToGroup(second), ERROR_FIELD_HAS_CONSTRAINT);
     EXPECT_EQ(Describe(*query), "A:; B:; C:; \nc:; \n");
     Must(a.MoveToGroup(second));
     GQuery_Group group;

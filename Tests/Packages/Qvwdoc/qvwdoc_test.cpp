@@ -43,7 +43,7 @@ TEST_F(DocumentTest, EditsGoStraightToTheQuery)
     Must(document.InsertConstraint(0, "B", ""));
     Must(document.InsertConstraint(1, "C", ""));
     EXPECT_EQ(document.InsertConstraint(0, "D", ""), 7244u);
-    EXPECT_EQ(document.InsertConstraint(2, "a", ""), 7231u);
+    EXPECT_EQ(document.InsertConstraint(2, "a", ""), ERROR_FIELD_HAS_CONSTRAINT);
     EXPECT_EQ(document.InsertConstraint(3, "D", ""), 7240u);
     Must(document.AppendConstraint("c", ""));
     EXPECT_EQ(Fields(), "A B C | c");
@@ -57,7 +57,7 @@ TEST_F(DocumentTest, EditsGoStraightToTheQuery)
     EXPECT_EQ(document.SplitGroupAfter(3), 7242u);
     EXPECT_EQ(Fields(), "A | B C | c");
     EXPECT_EQ(Describe(*query), "A: =0; \nc: =0; \nB: =0; C: =0; \n"); // the new group is the query's last
-    EXPECT_EQ(document.ReplaceConstraint(1, "b", ""), 7231u);
+    EXPECT_EQ(document.ReplaceConstraint(1, "b", ""), ERROR_FIELD_HAS_CONSTRAINT);
     Must(document.ReplaceConstraint(1, "D", ""));
     Must(document.RemoveConstraint(3));
     Must(document.JoinNextGroup(0, field, clash));
@@ -67,8 +67,8 @@ TEST_F(DocumentTest, EditsGoStraightToTheQuery)
 
     while (document.AppendConstraint("E", "") == 0)
         ;
-    EXPECT_EQ(document.AppendConstraint("E", ""), 7243u);
-    EXPECT_EQ(document.InsertConstraint(49, "F", ""), 7243u);
+    EXPECT_EQ(document.AppendConstraint("E", ""), ERROR_TOO_MANY_CONSTRAINTS);
+    EXPECT_EQ(document.InsertConstraint(49, "F", ""), ERROR_TOO_MANY_CONSTRAINTS);
     EXPECT_EQ(query->GetGroupCount(), 48u);
 }
 
@@ -92,7 +92,7 @@ TEST_F(DocumentTest, ListsAQueryAndTakesItsConstraintsAlong)
         Must(group.AttachTo(*query));
         Must(constraint.CreateNumeric(group, "A"));
     }
-    EXPECT_EQ(document.SetQuery(query), 7243u);
+    EXPECT_EQ(document.SetQuery(query), ERROR_TOO_MANY_CONSTRAINTS);
     EXPECT_FALSE(document.HasQuery());
 }
 

@@ -57,7 +57,7 @@ TEST(Phases, ShareTheProgressByWeight)
     for (int i = 0; i < 5; ++i)
         EXPECT_EQ(phases.Progress(), 0u);
     EXPECT_EQ(phases.Progress(3), 0u);
-    EXPECT_EQ(phases.Progress("x", 3), 2u);
+    EXPECT_EQ(phases.Progress("x", 3), ERROR_CANCELLED);
     ASSERT_EQ(phases.StartPhase(a), 0u);
     EXPECT_EQ(phases.Progress(), 5862u);
     EXPECT_EQ(phases.StartCountedPhase(c, 4), 5859u);

@@ -764,7 +764,7 @@ TEST_F(MonthsTest, ConvertedPeriodsAreReadAndNeverTakenForItems)
     Must(shown.InsertItem(FirstOf(24), FirstOf(26)));
     EXPECT_EQ(ShownItems(1), (List{0, 1, 2}));
     EXPECT_EQ(CurrentItem(1), 1);
-    EXPECT_EQ(shown.InsertItem(FirstOf(3), FirstOf(26)), 7008u);
+    EXPECT_EQ(shown.InsertItem(FirstOf(3), FirstOf(26)), ERROR_NO_PERIOD_IS_NEW);
 
     // As averages the months come back, and cannot be told from items.
     Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::MovingAverage));
