@@ -132,7 +132,7 @@ private:
     {
         if (m_fields.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FORMULA_WITHOUT_FIELD, ERROR_FAILED));
         const GFocal_ExtractInfo& first = m_fields.front().info;
-        if (first.recordCount <= 0) return GLOG_FAIL(ERROR_FAILED);
+        if (first.recordCount <= 0) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_EXTRACT_WITHOUT_RECORDS, ERROR_FAILED));
         for (const Field& field : m_fields)
             if (field.info.recordCount != first.recordCount || field.info.serialId != first.serialId ||
                 field.info.processId != first.processId)
