@@ -192,6 +192,18 @@ TEST_F(DimensionWindow, TheCurrentItemStaysInSightWhenTheWindowShrinks)
     EXPECT_EQ(Items().ListWindow.nFirst + List().GetGeometry().GetWholeRows(), Items().GetPositionCount());
 }
 
+TEST_F(DimensionWindow, TypingLeavesTheGridWhereItWasScrolled)
+{
+    CopySample("income.qvt", Path(""));
+    GTabrixView& grid = Open("income.qvt");
+    Choose(ID_DIMENSION_WINDOW);
+    Drive::Wheel(grid, grid.GetClientRect().CenterPoint(), -1200);
+    const int32_t first = Model().GetLayout().nFirstRow;
+    ASSERT_GT(first, 0);
+    Type("1");
+    EXPECT_EQ(Model().GetLayout().nFirstRow, first);
+}
+
 TEST_F(DimensionWindow, KeysMoveTheCurrentCellAndTheScrollBarDoesNot)
 {
     OpenList(AGE);

@@ -69,8 +69,8 @@ ErrorCode GDimview::BeginCellEdit(const CString& text, bool arrowsStay)
     if (!CanChangeItemTexts(model, dimension)) return Refuse();
     const GZview_Dimension& items = Items();
     if (!m_CellEdit.IsOnCurrentCell(items)) GLOG_TRY(EndCellEdit());
-    // The cell may have been scrolled out of sight, with the editor: what is typed goes on there.
-    GLOG_TRY(model.SetCurrentPosition(dimension, items.nCurrentPosition));
+    // The cell may have been scrolled out of sight here, with the editor: what is typed goes on there. The grid stays.
+    SetLayoutCurrentPosition(model.GetLayout(), dimension, items.nCurrentPosition);
     ShowCurrentField();
     Invalidate(false);
     if (m_CellEdit.IsEditing()) {
