@@ -58,10 +58,10 @@ int CFileException::CauseOf(SystemError error)
 
 namespace {
 
-// The buffer holds several blocks of a table, which looks at the stamp before each read from the disk. Writes gather in
-// its first part alone.
+// Whoever reads on gets all of the buffer filled: it holds several blocks of a table, which looks at the stamp before
+// each read from the disk. A read at another place, and writes, use its first part alone.
 constexpr size_t BUFFER_SIZE = 65536;
-constexpr size_t WRITE_SIZE = 16384;
+constexpr size_t SHORT_BUFFER_SIZE = 16384;
 constexpr size_t SECTOR_SIZE = 512; // what a disk writes whole or not at all
 
 // What an opened file is used for, or what it denies to others.
@@ -410,6 +410,7 @@ struct File::Impl
     SystemError Read(char* data, size_t count, size_t& done)
     {
         for (done = 0; done < count;) {
+            const size_t ahead = position == start + filled ? BUFFER_SIZE : SHORT_BUFFER_SIZE;
             size_t step = 0;
             if (position >= start && position < start + filled) {
                 const size_t at = static_cast<size_t>(position - start);
@@ -419,9 +420,9 @@ struct File::Impl
                 if (const SystemError error = ReadBesideBuffer(data + done, count - done, step)) return error;
                 if (!step) return 0;
             } else {
-                const bool directly = count - done >= BUFFER_SIZE;
+                const bool directly = count - done >= ahead;
                 const SystemError error = directly ? ReadFromDisk(data + done, count - done, position, step)
-                                                   : ReadFromDisk(buffer.get(), BUFFER_SIZE, position, filled);
+                                                   : ReadFromDisk(buffer.get(), ahead, position, filled);
                 if (error) return error;
                 if (!step && !filled) return 0;
             }
@@ -433,17 +434,17 @@ struct File::Impl
 
     SystemError Write(const char* data, size_t count)
     {
-        if (count >= WRITE_SIZE) {
+        if (count >= SHORT_BUFFER_SIZE) {
             SystemError error = StartBufferHere();
             if (!error) error = WriteToDisk(data, count, position);
             if (!error) position += count;
             return error;
         }
         while (count) {
-            if (position < start || position > start + filled || position >= start + WRITE_SIZE)
+            if (position < start || position > start + filled || position >= start + SHORT_BUFFER_SIZE)
                 if (const SystemError error = StartBufferHere()) return error;
             const size_t at = static_cast<size_t>(position - start);
-            const size_t step = std::min(count, WRITE_SIZE - at);
+            const size_t step = std::min(count, SHORT_BUFFER_SIZE - at);
             std::memcpy(buffer.get() + at, data, step);
             const bool isClean = changedFrom == changedTo;
             changedFrom = isClean ? at : std::min(changedFrom, at);
