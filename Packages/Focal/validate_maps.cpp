@@ -83,7 +83,9 @@ ErrorCode PFocal_Validator::CheckMapRecord(const MapRecords& maps, int32_t recor
 ErrorCode PFocal_Validator::CheckLinkedMapFile(int32_t dimension, const std::string& path, int32_t field)
 {
     PFocal_OpenedTable mapTable, table;
-    GLOG_TRY(mapTable.Open(path));
+    const ErrorCode opened = mapTable.Open(path);
+    if (IsDamage(opened)) return Stop("The map file '%s' is corrupted.", Path::Shown(path));
+    GLOG_TRY(opened);
     GLOG_TRY(table.Open(m_path));
     MapRecords maps{mapTable->file.get(), {}, {}};
     bool exists = false;
