@@ -708,11 +708,7 @@ bool MakeControl(CWnd& control, const CControlPlace& place, CWnd& parent)
         widget = MakeListView(place, around);
     else if (kind == "MSCTLS_UPDOWN32")
         widget = MakeSpin(around);
-    else if (kind == "MSCTLS_PROGRESS32") {
-        auto* const bar = new QProgressBar(around);
-        bar->setTextVisible(false);
-        widget = bar;
-    } else if (kind == "SYSTABCONTROL32")
+    else if (kind == "SYSTABCONTROL32")
         widget = MakeTabs(place, around);
     else if (kind == "SCROLLBAR") {
         auto* const bar = new QScrollBar(place.style & SBS_VERT ? Qt::Vertical : Qt::Horizontal, around);
@@ -758,7 +754,6 @@ std::unique_ptr<CWnd> MakeControlObject(std::string_view kind, uint32_t)
     if (kind == "COMBOBOX") return std::make_unique<CComboBox>();
     if (kind == "SYSLISTVIEW32") return std::make_unique<CListCtrl>();
     if (kind == "MSCTLS_UPDOWN32") return std::make_unique<CSpinButtonCtrl>();
-    if (kind == "MSCTLS_PROGRESS32") return std::make_unique<CProgressCtrl>();
     if (kind == "SYSTABCONTROL32") return std::make_unique<CTabCtrl>();
     if (kind == "SCROLLBAR") return std::make_unique<CScrollBar>();
     return std::make_unique<CWnd>();
@@ -1369,18 +1364,6 @@ void CListCtrl::SetItemPicture(int row, const CBitmap& picture)
     if (QTreeWidgetItem* const item = Row(*this, row)) item->setIcon(0, ToPixmap(picture));
 }
 
-void CListCtrl::SetItemData(int row, uintptr_t data)
-{
-    if (QTreeWidgetItem* const item = Row(*this, row))
-        item->setData(0, Qt::UserRole, QVariant::fromValue(static_cast<qulonglong>(data)));
-}
-
-uintptr_t CListCtrl::GetItemData(int row) const
-{
-    const QTreeWidgetItem* const item = Row(*this, row);
-    return item ? static_cast<uintptr_t>(item->data(0, Qt::UserRole).toULongLong()) : 0;
-}
-
 void CListCtrl::DeleteAllItems()
 {
     if (auto* const view = GetImpl()->As<QTreeWidget>()) view->clear();
@@ -1437,39 +1420,7 @@ void CListCtrl::ShowSortOrder(int column, bool descending)
     view->header()->setSortIndicator(column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
 }
 
-void CListCtrl::SortItems(const std::function<bool(uintptr_t, uintptr_t)>& isLess)
-{
-    auto* const view = GetImpl()->As<QTreeWidget>();
-    if (!view) return;
-    const QSignalBlocker quiet(view->selectionModel());
-    QTreeWidgetItem* const current = view->currentItem();
-    struct Entry
-    {
-        QTreeWidgetItem* item;
-        uintptr_t data;
-        bool selected;
-    };
-    std::vector<Entry> rows;
-    for (int i = 0; i < view->topLevelItemCount(); ++i)
-        rows.push_back({view->topLevelItem(i), GetItemData(i), false});
-    for (const int row : GetSelectedItems())
-        rows[static_cast<size_t>(row)].selected = true;
-    std::stable_sort(rows.begin(), rows.end(), [&](const Entry& a, const Entry& b) { return isLess(a.data, b.data); });
-    QList<QTreeWidgetItem*> items;
-    std::vector<int> selected;
-    for (const Entry& row : rows) {
-        if (row.selected) selected.push_back(static_cast<int>(items.size()));
-        items.append(row.item);
-    }
-    view->selectionModel()->clear();
-    view->invisibleRootItem()->takeChildren();
-    view->addTopLevelItems(items);
-    SetSelectedItems(selected);
-    if (current) view->setCurrentItem(current, 0, QItemSelectionModel::NoUpdate);
-    view->viewport()->update();
-}
-
-// ---- spin, progress, tabs, scroll bars -----------------------------------------------------------------------------
+// ---- spin, tabs, scroll bars -----------------------------------------------------------------------------
 
 static CSpinArrows* Spin(const CWnd& control)
 {
@@ -1509,11 +1460,6 @@ int CSpinButtonCtrl::GetPos() const
     if (!spin) return 0;
     const CWnd* const edit = FindWindow(spin->edit);
     return edit ? std::atoi(edit->GetWindowText().c_str()) : spin->position;
-}
-
-void CProgressCtrl::SetPos(int position)
-{
-    if (auto* const bar = GetImpl()->As<QProgressBar>()) bar->setValue(position);
 }
 
 static CTabFrame* Tabs(const CWnd& control)

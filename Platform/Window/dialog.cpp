@@ -790,7 +790,7 @@ bool CPropertySheet::SetActivePage(int index)
         (staysOnTabs ? bar : chosen)->setFocus(Qt::TabFocusReason);
     else
         FocusFirst(page);
-    return page.OnSetActive();
+    return true;
 }
 
 void CPropertySheet::OnTab(const CNotification& notification)

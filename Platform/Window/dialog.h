@@ -180,8 +180,6 @@ public:
     CString GetItemText(int row, int column) const;
     void SetItemPath(int row, std::string_view path);     // in the first column, with letters of any script
     void SetItemPicture(int row, const CBitmap& picture); // before its text
-    void SetItemData(int row, uintptr_t data);
-    uintptr_t GetItemData(int row) const;
     void DeleteAllItems();
     int GetItemCount() const;
     std::vector<int> GetSelectedItems() const;
@@ -194,8 +192,6 @@ public:
     void EnsureVisible(int row);
     // The heading whose column the rows are in the order of gets an arrow. The order itself is the caller's business.
     void ShowSortOrder(int column, bool descending);
-    // The order of two rows by their data. The selection stays on its rows.
-    void SortItems(const std::function<bool(uintptr_t, uintptr_t)>& isLess);
 };
 
 // Two arrows beside an edit box, which they count up and down.
@@ -206,12 +202,6 @@ public:
     void SetRange(int minimum, int maximum);
     void SetPos(int position);
     int GetPos() const;
-};
-
-class CProgressCtrl : public CWnd
-{
-public:
-    void SetPos(int position);
 };
 
 class CTabCtrl : public CWnd
@@ -312,7 +302,6 @@ public:
     LRESULT QuerySiblings(WPARAM w, LPARAM l);
 
 protected:
-    virtual bool OnSetActive() { return true; }
     virtual bool OnKillActive(); // UpdateData; false keeps the page
     virtual bool OnApply();      // OnOK; false keeps the sheet open
     void OnOK() override {}

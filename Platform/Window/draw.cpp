@@ -258,11 +258,6 @@ void CDC::SetPixel(int x, int y, COLORREF color)
 
 // ---- pictures
 
-void CDC::PatBlt(const CRect& rect, RasterOperation operation)
-{
-    m_impl->Combine(rect, nullptr, {}, operation);
-}
-
 void CDC::BitBlt(const CRect& target, const CBitmap& picture, CPoint from, RasterOperation operation)
 {
     if (!picture.IsEmpty()) m_impl->Combine(target, picture.GetPixels().get(), from, operation);

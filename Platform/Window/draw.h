@@ -354,7 +354,6 @@ public:
     void DrawFocusRect(const CRect& rect);                  // dotted; twice is as never
     void SetPixel(int x, int y, COLORREF color);
 
-    void PatBlt(const CRect& rect, RasterOperation operation);
     void BitBlt(const CRect& target, const CBitmap& picture, CPoint from = {}, RasterOperation operation = SRCCOPY);
     void StretchBlt(const CRect& target, const CBitmap& picture);
     // With the see-through parts that icons, cursors and toolbar pictures have.

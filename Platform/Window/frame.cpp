@@ -735,11 +735,6 @@ CDocument* CMDIChildWnd::GetActiveDocument() const
     return CFrameWnd::GetActiveDocument();
 }
 
-void CMDIChildWnd::MDIMaximize()
-{
-    ShowWindow(SW_SHOWMAXIMIZED);
-}
-
 bool CMDIChildWnd::RouteCommand(UINT id, bool run, CCmdUI* ui)
 {
     const CWndPtr alive = Guard();

@@ -150,7 +150,6 @@ class CMDIChildWnd : public CFrameWnd
 public:
     CMDIFrameWnd* GetMDIFrame() const;
     void ActivateFrame() override;
-    void MDIMaximize();
     CDocument* GetActiveDocument() const override;
     bool RouteCommand(UINT id, bool run, CCmdUI* ui = nullptr) override;
     LRESULT DefWindowProc(UINT message, WPARAM w, LPARAM l) override;

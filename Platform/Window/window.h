@@ -114,8 +114,8 @@ inline constexpr CMessage<void()> WM_DESTROY{0x02};
 inline constexpr CMessage<void(UINT kind, int cx, int cy)> WM_SIZE{0x05}; // of the client area
 inline constexpr CMessage<void(CWnd* lost)> WM_SETFOCUS{0x07};
 inline constexpr CMessage<void(CWnd* next)> WM_KILLFOCUS{0x08};
-inline constexpr CMessage<void()> WM_PAINT{
-    0x0F}; // draw with CDC on the window; the default erases, then OnDraw of views
+// Draw with CDC on the window. The default erases, then calls OnDraw of views.
+inline constexpr CMessage<void()> WM_PAINT{0x0F};
 inline constexpr CMessage<void()> WM_CLOSE{0x10};
 inline constexpr CMessage<bool()> WM_QUERYENDSESSION{0x11};
 inline constexpr CMessage<bool(CDC& dc)> WM_ERASEBKGND{0x14}; // true: nothing is left to erase
@@ -752,7 +752,6 @@ public:
 
 protected:
     virtual void PreCreateWindow(CREATESTRUCT& create); // may change what is created
-    virtual void PostNcDestroy() {}                     // the window is gone; the last that it calls
     friend class CCmdUI;
 
 private:

@@ -155,7 +155,7 @@ TEST_F(DialogTest, SpinButtonsKeepTheirBoxWhenAMemberTakesItOver)
     dialog.DoModal();
 }
 
-TEST_F(DialogTest, ThousandsOfRowsAreSelectedAndSortedAtOnce)
+TEST_F(DialogTest, ThousandsOfRowsAreSelectedAtOnce)
 {
     ASSERT_TRUE(dialog.Create());
     CListCtrl list;
@@ -163,18 +163,14 @@ TEST_F(DialogTest, ThousandsOfRowsAreSelectedAndSortedAtOnce)
     list.InsertColumn(0, "Code", 50);
     list.InsertColumn(1, "Label", 50);
     constexpr int Rows = 20'000;
-    std::vector<int> chosen, turned;
+    std::vector<int> chosen;
     for (int row = 0; row < Rows; ++row) {
-        list.SetItemData(list.InsertItem(-1, "x"), row);
+        list.InsertItem(-1, "x");
         if (row % 3) chosen.push_back(row);
-        if ((Rows - 1 - row) % 3) turned.push_back(row);
     }
     list.SetSelectedItems(chosen);
     EXPECT_EQ(list.GetSelectedItems(), chosen);
     EXPECT_EQ(list.GetSelectedCount(), std::ssize(chosen));
-    list.SortItems(std::greater());
-    EXPECT_EQ(list.GetItemData(0), Rows - 1u);
-    EXPECT_EQ(list.GetSelectedItems(), turned);
 }
 
 namespace {

@@ -100,7 +100,7 @@ TEST_P(Drawing, NothingLeavesTheClip)
     dc.TextOut(0, 5, "MMMMMMMMMM");
     dc.Ellipse({-20, -20, 60, 60});
     dc.FillRect({-5, -5, 100, 100}, CBrush{0, HS_DIAGCROSS});
-    dc.PatBlt({-5, 12, 100, 14}, BLACKNESS);
+    dc.FillSolidRect({-5, 12, 100, 14}, 0);
     for (const CPoint point : Black())
         ASSERT_TRUE((CRect{10, 10, 20, 20}.PtInRect(point)));
     EXPECT_EQ(picture.GetPixel(12, 13), 0u);

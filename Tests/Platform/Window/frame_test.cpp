@@ -145,7 +145,7 @@ TEST_F(FrameTest, AMaximisedWindowKeepsItsPlaceInFront)
     New();
     View& view = New();
     CMDIFrameWnd& frame = app.Main();
-    frame.MDIGetActive()->MDIMaximize();
+    frame.MDIGetActive()->ShowWindow(SW_SHOWMAXIMIZED);
     Drive::Settle();
     EXPECT_TRUE(frame.MDIGetActive()->IsZoomed());
     EXPECT_EQ(view.GetClientRect().Height(), frame.GetMDIClient().GetClientRect().Height());

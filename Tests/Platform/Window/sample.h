@@ -153,7 +153,6 @@ protected:
         for (int i = 0; i < 5; ++i)
             table.SetItemText(table.InsertItem(-1, CString::Formatted("Region %d", i + 1)), 1,
                               CString::Formatted("%d", (i + 3) * 1234));
-        Item<CProgressCtrl>(1016).SetPos(40);
         Item<CScrollBar>(1017).SetScrollRange(0, 100);
         Item(1015).SetWindowText("One line\r\nand another");
         return CDialog::OnInitDialog();
