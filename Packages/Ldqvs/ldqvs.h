@@ -14,5 +14,5 @@ ErrorCode GLdqvs_WriteFile(GBlddef_Definition& definition, const std::string& pa
 
 // "AutoCRLF", "AutoLF", "AutoCR", or a length of 1 to 65534 (ERROR_FAILED below, 5936 above).
 ErrorCode GLdqvs_ParseRecLen(const CString& text, GBlddef_Input& input);
-ErrorCode GLdqvs_WriteRecLen(const GBlddef_Input& input,
-                             CString& text); // ERROR_FAILED when the driver tells the records
+// ERROR_FAILED when the driver tells the records.
+ErrorCode GLdqvs_WriteRecLen(const GBlddef_Input& input, CString& text);

@@ -25,8 +25,8 @@ ErrorCode GNfile_Create(const std::string& path, File& file); // removes an old 
 // lost.
 ErrorCode GNfile_Close(File& file);
 
-ErrorCode GNfile_ReadAt(File& file, uint64_t offset, size_t count,
-                        void* buffer); // ERROR_FILE_ENDS_EARLY when the file ends before
+// ERROR_FILE_ENDS_EARLY when the file ends before.
+ErrorCode GNfile_ReadAt(File& file, uint64_t offset, size_t count, void* buffer);
 ErrorCode GNfile_WriteAt(File& file, uint64_t offset, size_t count, const void* data);
 ErrorCode GNfile_AppendBuffer(File& file, size_t count, const void* data);
 ErrorCode GNfile_AppendString(File& file, std::string_view text);
@@ -36,8 +36,8 @@ ErrorCode GNfile_Exists(const std::string& path, bool& exists); // a file or a f
 ErrorCode GNfile_IsDirectory(const std::string& path, bool& isDirectory);
 // Makes the path absolute. It then ends with "/", or without (but for the root folder).
 ErrorCode GNfile_MakeFullPath(std::string& path, bool trailingSeparator);
-ErrorCode GNfile_GetModifyTime(const std::string& path,
-                               GDate_Date& date);                  // universal time; ERROR_FAILED when there is none
+// Universal time. ERROR_FAILED when there is none.
+ErrorCode GNfile_GetModifyTime(const std::string& path, GDate_Date& date);
 ErrorCode GNfile_GetSize(const std::string& path, uint32_t& size); // ERROR_FAILED also when 32 bits are not enough
 
 // Whether the file can be written now; a missing one is tried by making it.

@@ -233,8 +233,6 @@ ErrorCode GZview_View::DeselectRange(int32_t dimension, GZview_PositionIndex one
     return 0;
 }
 
-constexpr ErrorCode ItemNotShown = 7003;
-// ItemNotShown for an item that is not shown.
 ErrorCode GZview_View::SelectItem(int32_t dimension, GZview_ItemNumber item)
 {
     GZview_PositionIndex position;
