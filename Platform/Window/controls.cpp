@@ -1420,7 +1420,7 @@ void CListCtrl::ShowSortOrder(int column, bool descending)
     view->header()->setSortIndicator(column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
 }
 
-// ---- spin, tabs, scroll bars -----------------------------------------------------------------------------
+// ---- spin, tabs, scroll bars ---------------------------------------------------------------------------------------
 
 static CSpinArrows* Spin(const CWnd& control)
 {
