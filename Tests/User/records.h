@@ -23,6 +23,7 @@ protected:
             document->OnCloseDocument();
             Drive::Settle();
         }
+        Main().UpdateCommands(); // as after any command
     }
 
     // Each record then counts as one.
