@@ -289,8 +289,6 @@ ErrorCode GIfile_File::Flush()
 
 // What was taken leaves the list of free room before the directory leads there, and what it no longer leads to joins
 // the list after that. Marked components need version 4: it comes before them and goes after them.
-// Waiting for the disk takes long enough for another edition to arrive, so only the end takes the new stamp: the first
-// write after each wait compares.
 ErrorCode GIfile_File::SaveIndex()
 {
     for (Subfile& subfile : m_subfiles)
@@ -347,7 +345,7 @@ ErrorCode GIfile_File::Sync()
         return GLOG_FAIL(GNfile_ErrnoToCode(error));
     }
     m_unsynced = false;
-    return 0;
+    return CheckContents(); // that took long enough for another edition to arrive
 }
 
 ErrorCode GIfile_File::Close()
