@@ -96,13 +96,21 @@ struct CColumn
         }
     }
 
-    // Else it runs on, and keeps its slope.
-    bool GoesToAndFro(bool downwards) const { return travel > 1.1 * (downwards ? reach.width() : reach.height()); }
-
     qsizetype last;
     QRectF reach;
     double travel = 0;
 };
+
+// Whether a line comes back on its way. Else it keeps its slope.
+bool ComesBack(std::span<const QPointF> points, bool downwards)
+{
+    const auto along = [=](QPointF point) { return downwards ? point.x() : point.y(); };
+    const auto [least, most] = std::ranges::minmax(points, {}, along);
+    double travel = 0;
+    for (size_t i = 1; i < points.size(); ++i)
+        travel += std::abs(along(points[i]) - along(points[i - 1]));
+    return travel > 1.1 * (along(most) - along(least));
+}
 
 } // namespace
 
@@ -122,14 +130,17 @@ void CImageContext::FineLine(const QPolygonF& points)
     const double columnWidth = std::max(2, now.pen.width);
     const bool downwards =
         !std::ranges::is_sorted(points, {}, &QPointF::x) && std::ranges::is_sorted(points, {}, &QPointF::y);
-    // Among hundreds of points it does not show when a single steep step is a box.
-    const bool crowded = points.size() > Crowd;
+    // Among hundreds of points it does not show when a single stroke between two others that come back is a box.
+    const qsizetype beside = points.size() > Crowd ? 1 : 0;
     CPieces pieces(painter, now.pen, points.front());
     for (qsizetype at = 0; at + 1 < points.size();) {
         const CColumn column(points, at, columnWidth, downwards);
-        if (column.last >= at + (crowded ? 1 : 2) && column.travel > Steep) {
+        const qsizetype from = std::max<qsizetype>(at - beside, 0);
+        const std::span near =
+            std::span(points).subspan(from).first(std::min(column.last + beside + 1, points.size()) - from);
+        if (column.travel > Steep && ComesBack(near, downwards)) {
             at = column.last;
-            column.GoesToAndFro(downwards) ? pieces.Box(column.reach, points[at]) : pieces.LineTo(points[at]);
+            pieces.Box(column.reach, points[at]);
         } else {
             for (const qsizetype last = std::max(column.last, at + 1); at < last;)
                 pieces.LineTo(points[++at]);
