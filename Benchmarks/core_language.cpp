@@ -82,7 +82,7 @@ void EvaluateFormula(benchmark::State& state)
     GParse_Value result;
     for (auto _ : state) {
         values[1].number += 1;
-        benchmark::DoNotOptimize(GParse_Evaluate(context, values, result, false));
+        benchmark::DoNotOptimize(GParse_Evaluate(context, values, result));
     }
     state.SetItemsProcessed(state.iterations());
 }

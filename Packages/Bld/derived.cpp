@@ -58,7 +58,7 @@ public:
                 GLOG_TRY(field.numeric ? field.numberColumn->Next(field.numbers) : field.codeColumn->Next(field.codes));
             for (size_t i = 0; i < std::min<size_t>(GQeval_Codes::RunSize, count - done); ++i) {
                 GParse_Value result = GParse_Value::Number(NAN);
-                if (GetValues(i, values)) GLOG_TRY(GParse_Evaluate(m_context, values, result, false));
+                if (GetValues(i, values)) GLOG_TRY(GParse_Evaluate(m_context, values, result));
                 results.push_back(result.status == 0 && std::isfinite(result.number) ? result.number : NAN);
             }
         }

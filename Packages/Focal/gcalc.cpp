@@ -134,10 +134,10 @@ struct Definition
     GParse_Context context;
     std::vector<GParse_Value> values; // one for each name
 
-    Cell Evaluate(bool skipMissing)
+    Cell Evaluate()
     {
         GParse_Value result;
-        if (GParse_Evaluate(context, values, result, skipMissing) != 0 || result.type != GParse_Type::Number)
+        if (GParse_Evaluate(context, values, result) != 0 || result.type != GParse_Type::Number)
             return {0, NotCalculable};
         if (result.status != 0) return {0, static_cast<uint8_t>(result.status)};
         return {result.number, 0};
@@ -337,7 +337,7 @@ private:
         for (const int32_t item : m_items[m_last].order) {
             for (size_t i = 0; i < definition.members.size(); ++i)
                 definition.SetOperand(i, m_operands[i].Get(item), m_skipMissing);
-            m_row.Set(item, Stored(definition.Evaluate(m_skipMissing)));
+            m_row.Set(item, Stored(definition.Evaluate()));
         }
         return 0;
     }
@@ -360,7 +360,7 @@ private:
             } else if (formulas) {
                 for (size_t i = 0; i < definition.members.size(); ++i)
                     definition.SetOperand(i, m_row.Get(definition.members[i]), m_skipMissing);
-                m_row.Set(item, Stored(definition.Evaluate(m_skipMissing)));
+                m_row.Set(item, Stored(definition.Evaluate()));
             } else {
                 m_row.Set(item, {0, m_notCalculable});
             }

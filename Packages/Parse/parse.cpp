@@ -337,8 +337,8 @@ ErrorCode BindLiterals(std::vector<GParse_Node>& nodes, const std::vector<int32_
 class Evaluator
 {
 public:
-    Evaluator(const GParse_Context& context, std::span<const GParse_Value> values, bool missingAsZero)
-        : m_context(context), m_nodes(context.nodes->data()), m_values(values), m_missingAsZero(missingAsZero)
+    Evaluator(const GParse_Context& context, std::span<const GParse_Value> values)
+        : m_context(context), m_nodes(context.nodes->data()), m_values(values)
     {
     }
 
@@ -368,18 +368,11 @@ public:
     }
 
 private:
-    ErrorCode EvaluateOperand(int32_t index, GParse_Value& value) const
-    {
-        const ErrorCode code = Evaluate(index, value);
-        if (m_missingAsZero && value.status != 0 && value.type == GParse_Type::Number) value = GParse_Value::Number(0);
-        return code;
-    }
-
     ErrorCode Operate(const GParse_Node& node, GParse_Value& result) const
     {
         GParse_Value left, right;
-        if (const ErrorCode code = EvaluateOperand(node.left, left); code != 0) return code;
-        if (const ErrorCode code = EvaluateOperand(node.right, right); code != 0) return code;
+        if (const ErrorCode code = Evaluate(node.left, left); code != 0) return code;
+        if (const ErrorCode code = Evaluate(node.right, right); code != 0) return code;
         if (left.type == GParse_Type::Text) {
             bool equal = false;
             if (const ErrorCode code = CompareTexts(left, right, equal); code != 0) return code;
@@ -443,7 +436,6 @@ private:
     const GParse_Context& m_context;
     const GParse_Node* m_nodes;
     std::span<const GParse_Value> m_values;
-    bool m_missingAsZero;
 };
 
 } // namespace
@@ -485,11 +477,10 @@ ErrorCode GParse_Check(GParse_Context& context, std::vector<int32_t>& slotValues
     return 0;
 }
 
-ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_Value> values, GParse_Value& result,
-                          bool missingAsZero)
+ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_Value> values, GParse_Value& result)
 {
     if (values.size() < static_cast<size_t>(context.slotCount)) return GLOG_FAIL(ERROR_FAILED);
-    return Evaluator(context, values, missingAsZero).Evaluate(context.root, result);
+    return Evaluator(context, values).Evaluate(context.root, result);
 }
 
 ErrorCode GParse_GetErrorMessage(ErrorCode code, bool& found, CString& message)

@@ -107,9 +107,9 @@ ErrorCode GParse_InitContext(GParse_Context& context, GParse_Parser& parser);
 // values that the callback gave stand in slot order. Without text literals the literal callback may be empty.
 ErrorCode GParse_Check(GParse_Context& context, std::vector<int32_t>& slotValues,
                        const GParse_LiteralCallback& literalCallback, const GParse_NameCallback& nameCallback);
-// One value for each slot. With missingAsZero a missing operand counts as 0. Neither allocates nor logs.
-ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_Value> values, GParse_Value& result,
-                          bool missingAsZero);
+// One value for each slot. The result is missing where an operand is, or where it has none, as in a division by 0.
+// Neither allocates nor logs.
+ErrorCode GParse_Evaluate(const GParse_Context& context, std::span<const GParse_Value> values, GParse_Value& result);
 
 // Puts another name wherever the formula has this one; all else stays as it was written. GParse_UnclosedName for a name
 // that no formula can hold: one whose brackets don't pair up.

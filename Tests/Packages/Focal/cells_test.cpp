@@ -500,12 +500,12 @@ TEST_F(CellModelTest, WhatCannotBeCalculatedIsMissing)
     Write({2, 1}, {0, 0, {}}, model);
     Write({1, 2}, {2, 0, {}}, model);
     Write({2, 2}, {8, 0, {}}, model);
-    Must(GFocal_SetFormula(table, 0, 0, "I1 / I2"));
+    Must(GFocal_SetFormula(table, 0, 0, "I1 / I2 * 100"));
     Must(GFocal_SetFormula(table, 1, 0, "I1 - I2"));
     Must(GFocal_CalculateGroups(table));
     model[{0, 0}] = {0, 1, {}}; // a formula in a formula
     model[{0, 1}] = {0, 1, {}}; // a division by 0
-    model[{0, 2}] = {0.25, 0, {}};
+    model[{0, 2}] = {25, 0, {}};
     model[{1, 0}] = {2, 0, {}};
     model[{2, 0}] = {-8, 0, {}};
     ExpectEqual(model);

@@ -32,7 +32,7 @@ struct Formula
         return 0;
     }
 
-    GParse_Value Result(bool missingAsZero = false)
+    GParse_Value Result()
     {
         static const GParse_Value values[] = {GParse_Value::Number(2),    GParse_Value::Number(0, 7),
                                               GParse_Value::Number(0, 9), GParse_Value::Number(5),
@@ -41,7 +41,7 @@ struct Formula
         for (const int32_t slot : slots)
             bySlot.push_back(values[slot]);
         GParse_Value result;
-        EXPECT_EQ(GParse_Evaluate(context, bySlot, result, missingAsZero), 0u);
+        EXPECT_EQ(GParse_Evaluate(context, bySlot, result), 0u);
         return result;
     }
 
@@ -100,14 +100,13 @@ TEST(Formulas, AreCalculated)
         EXPECT_DOUBLE_EQ(formula.Result().number, number) << text;
         EXPECT_EQ(formula.Result().status, status) << text;
     }
-    EXPECT_EQ(Formula("a + b").Result(true).number, 2);
 
     Formula names("[Sex] = [Other]");
     GParse_Value result;
     const GParse_Value values[] = {GParse_Value::Text(3), GParse_Value::Text(4)};
-    EXPECT_EQ(GParse_Evaluate(names.context, values, result, false), 6365u);
+    EXPECT_EQ(GParse_Evaluate(names.context, values, result), 6365u);
     names.context.compareTexts = [](int32_t, int32_t left, int32_t, int32_t right) { return left + 1 - right; };
-    EXPECT_EQ(GParse_Evaluate(names.context, values, result, false), 0u);
+    EXPECT_EQ(GParse_Evaluate(names.context, values, result), 0u);
     EXPECT_EQ(result.number, 1);
 }
 
