@@ -1,4 +1,5 @@
 #include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/Common/fonts.h"
 #include "Platform/Base/settings.h"
 #include "Tests/User/program.h"
 
@@ -247,12 +248,30 @@ TEST_F(Grid, LabelsHaveTheRoomThatTheyNeed)
         Drive::Settle();
         EXPECT_EQ(width() == english, room > english) << "half of the window at most";
     }
+    Drive::Click(View(), Label(Place::Row, 2));
+    Drive::Choose(Main(), ID_SHOW_SELECTED);
+    EXPECT_LT(width(), english);
+    Drive::Choose(Main(), ID_SHOW_ALL);
+    EXPECT_EQ(width(), english);
     Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
     const int32_t french = width();
     EXPECT_GT(french, english);
     Drive::Drag(View(), {french, 300}, {french - 20, 300});
     Drive::Choose(Main(), ID_PROGRAM_LANGUAGE);
     EXPECT_EQ(width(), french - 20) << "as the user wants it";
+}
+
+TEST_F(Grid, AFootnoteTakesNoDigitAway)
+{
+    Drive::Choose(Main(), ID_DECIMALS_1);
+    const CRect cell = View().GetGeometry().GetCellRect(1, 1); // 10,949,237.0
+    const CBitmap picture = Drive::Picture(View());
+    int32_t first = cell.left;
+    while (first < cell.right && GetRValue(picture.GetPixel(first, cell.top + 9)) >= 128) // marks are grey
+        ++first;
+    CDC dc(View());
+    dc.SelectObject(TableFonts::List);
+    EXPECT_LT(first, cell.right - 4 - dc.GetTextExtent("0,949,237.0").cx);
 }
 
 // What is painted over stays as long as nobody paints it again.

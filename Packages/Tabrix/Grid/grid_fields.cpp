@@ -204,7 +204,6 @@ ErrorCode GTableView::DropField(const CString& name, CPoint point)
         noData ? Reshape(model, name, action, place, slot) : FeedDimension(model, name, action, place, slot);
     GBlddef_Of(model)->SetModified();
     ForgetHeaders();
-    ForgetLabelWidths();
     UpdateGridMetrics();
     GetDocument()->UpdateAllViews();
     GLOG_TRY(code);

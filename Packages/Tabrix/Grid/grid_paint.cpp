@@ -333,14 +333,8 @@ void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, 
     const int32_t top = rect.top + 1; // in line with the labels beside it
     int32_t room = rect.Width() - 1 - Padding;
     int32_t width = dc.GetTextExtent(text).cx;
-    CFont marksFont = TableFonts::List;
-    int32_t marksWidth = 0;
-    if (!marks.IsEmpty()) {
-        dc.SelectObject(marksFont = TableFonts::Footnote);
-        marksWidth = dc.GetTextExtent(marks).cx + Padding;
-        dc.SelectObject(TableFonts::List);
-    }
-    if (width + marksWidth > room) { // digits go from the front, and the mark says so
+    CFont marksFont = TableFonts::Footnote;
+    if (width > room) { // digits go from the front, and the mark says so
         marks = CellTruncationMark;
         marksFont = TableFonts::List;
         room -= dc.GetTextExtent(marks).cx + Padding;
@@ -349,12 +343,13 @@ void GTableView::PaintCell(CDC& dc, const GGridGeometry& geometry, int32_t row, 
             width = dc.GetTextExtent(text).cx;
         }
     }
+    const int32_t left = rect.right - Padding - width;
     dc.SetTextColor(m_contents->IsMissing(index) ? markColor : hits == 0 ? Black : White);
-    dc.ExtTextOut(rect.right - Padding - width, top, ETO_CLIPPED, rect, text);
+    dc.ExtTextOut(left, top, ETO_CLIPPED, rect, text);
     if (marks.IsEmpty()) return;
     dc.SelectObject(marksFont);
     dc.SetTextColor(markColor);
-    dc.ExtTextOut(rect.left + Padding, top, ETO_CLIPPED, rect, marks);
+    dc.ExtTextOut(rect.left + Padding, top, ETO_CLIPPED, {rect.left, rect.top, left, rect.bottom}, marks);
 }
 
 // A move of the current cell repaints two cells: the one that it leaves, and the frame around the other.

@@ -34,17 +34,16 @@ public:
     // A cell outside the grid changes nothing.
     ErrorCode MoveCurrentCell(int32_t row, int32_t column, bool scrollIntoView);
     ErrorCode ClearAllSelections();
-    // What stands in the headers is read again at the next paint.
+    // What stands in the headers is read again at the next paint, and labels get the width for it.
     void ForgetHeaders()
     {
         if (m_contents) m_contents->Forget();
+        m_fittedLabels = {};
     }
 
     // Setting a position brings the current cell into sight, also where it has not moved.
     bool HasScrolled() const { return m_paintedFrom != CPoint{Layout().nFirstColumn, Layout().nFirstRow}; }
     void CancelFlipMode(); // ends moving a dimension by keys, if the user is at it
-    // Labels whose width nobody has chosen are measured again at the next paint.
-    void ForgetLabelWidths() { m_fittedLabels = {}; }
 
     // ---- Editing
     // An empty text stands for what the cell shows.
