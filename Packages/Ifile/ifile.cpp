@@ -336,16 +336,18 @@ ErrorCode GIfile_File::WriteDirectory()
     return 0;
 }
 
+// The wait is long enough for another edition to arrive, which then has left another stamp.
 ErrorCode GIfile_File::Sync()
 {
     if (!m_unsynced) return 0;
     GLOG_TRY(GNfile_ErrnoToCode(m_file.Flush())); // what fails here stays buffered for the next time
+    m_stamp = m_file.GetStamp();
     if (const SystemError error = m_file.Sync()) {
         m_syncFailed = true;
         return GLOG_FAIL(GNfile_ErrnoToCode(error));
     }
     m_unsynced = false;
-    return CheckContents(); // that took long enough for another edition to arrive
+    return CheckContents();
 }
 
 ErrorCode GIfile_File::Close()
