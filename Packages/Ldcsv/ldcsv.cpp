@@ -70,12 +70,13 @@ bool IsEmptyRow(std::span<const CString> values)
     return std::ranges::all_of(values, &CString::IsEmpty);
 }
 
-// The first line end decides for all.
+// The first line end decides for all but those that close the text.
 std::vector<std::string_view> SplitLines(std::string_view text)
 {
     using LineEnd = GLnfile_LineFile::LineEnd;
     const LineEnd kind = GLnfile_LineFile::LineEndOf(text);
     const std::string_view end = kind == LineEnd::Cr ? "\r" : kind == LineEnd::Lf ? "\n" : "\r\n";
+    text = text.substr(0, text.find_last_not_of("\r\n") + 1);
     std::vector<std::string_view> lines;
     while (!text.empty()) {
         lines.push_back(text.substr(0, text.find(end)));
@@ -105,9 +106,10 @@ ErrorCode Load(GFocal_Handle table, int32_t dimension, const std::string& path, 
             GLOG_TRY(reporter->ReportValues(GStatus_MessageKind::ImportingItems, {&row, 1},
                                             static_cast<int32_t>(100 * line / lines.size())));
         GLOG_TRY(GStr_SplitFields(lines[line], ',', values, MostColumns));
+        if (IsEmptyRow(values)) continue;
         if (values.size() > columns.fields.size())
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CSV_TOO_MANY_VALUES, TooManyValues, Path::Shown(path), row));
-        if (!IsEmptyRow(values)) GLOG_TRY(StoreRow(table, dimension, columns, values));
+        GLOG_TRY(StoreRow(table, dimension, columns, values));
     }
     return 0;
 }

@@ -216,7 +216,7 @@ TEST_F(DefinitionFiles, CommaSeparatedItemsAddAndUpdate)
     };
     EXPECT_EQ(load(""), 0u);
     EXPECT_EQ(load("code,Label\nA,x\n"), 6180u);
-    EXPECT_EQ(load("Label,Code\r\nold,A\r\n\"\x82, too\",B\r\n"), 0u);
+    EXPECT_EQ(load("Label,Code\r\nold,A\r\n,,,\r\n\"\x82, too\",B\r\n\n"), 0u);
     EXPECT_EQ(load("Code,Label,Pop\nA,new,5\nB\nC,1,2,3\n"), 6181u);
     EXPECT_EQ(Text(1, 0) + '|' + Text(2, 0) + '|' + Text(1, 1), "new|5|\xE9, too");
 }
