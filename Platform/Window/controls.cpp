@@ -553,11 +553,29 @@ static QWidget* MakeStatic(const CControlPlace& place, QWidget* parent)
 
 namespace {
 
-// Where one item is chosen, the user can choose another but not none: neither with Ctrl nor below the last.
-class CList : public QListWidget
+// While nothing is chosen, an arrow chooses what has the focus: it may be the only item.
+template <class View>
+class CChosenByArrows : public View
 {
 public:
-    using QListWidget::QListWidget;
+    using View::View;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+        const bool mayChoose = isArrow && event->modifiers() == Qt::NoModifier && this->currentIndex().isValid();
+        if (!mayChoose || this->selectionMode() == View::MultiSelection || this->selectionModel()->hasSelection())
+            return View::keyPressEvent(event);
+        this->selectionModel()->select(this->currentIndex(), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    }
+};
+
+// Where one item is chosen, the user can choose another but not none: neither with Ctrl nor below the last.
+class CList : public CChosenByArrows<QListWidget>
+{
+public:
+    using CChosenByArrows::CChosenByArrows;
 
 protected:
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override
@@ -607,7 +625,7 @@ static QWidget* MakeCombo(const CControlPlace& place, QWidget* parent)
 
 static QWidget* MakeListView(const CControlPlace& place, QWidget* parent)
 {
-    auto* const view = new QTreeWidget(parent);
+    auto* const view = new CChosenByArrows<QTreeWidget>(parent);
     view->setRootIsDecorated(false);
     view->setUniformRowHeights(true);
     view->setAllColumnsShowFocus(true);

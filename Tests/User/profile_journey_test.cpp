@@ -49,7 +49,8 @@ protected:
     {
         Drive::AnswerNext([&](CDialog& dialog) {
             auto& list = dialog.Item<CListBox>(IDC_PROFILE_LIST);
-            for (const int line : lines)
+            if (lines == Items{0}) Drive::Press(list, "Down"); // as nothing is chosen yet
+            for (const int line : lines == Items{0} ? Items() : lines)
                 Drive::Click(list, list.GetItemRect(line).CenterPoint(), MK_CONTROL);
             EXPECT_TRUE(list.GetText(0).EndsWith("\tNot 65+.")) << "or the next line of the file would belong to it";
             Picture(dialog, "apply profile " + Language());
