@@ -140,7 +140,11 @@ ErrorCode ChartFootnoteText(const GZview_Layout& layout, CString& text)
 {
     CString title;
     GLOG_TRY(GetViewFileNameAndTitle(layout, text, title));
-    return title.IsEmpty() ? 0 : GLangm_FormatString(IDS_FILE_AND_TITLE, text, CString(text), title);
+    if (title.IsEmpty()) return 0;
+    const bool isReadable = text.Find('?') < 0; // which stands for a letter of another script
+    if (isReadable) return GLangm_FormatString(IDS_FILE_AND_TITLE, text, CString(text), title);
+    text = title;
+    return 0;
 }
 
 // ---- closing -------------------------------------------------------------------------------------------------------
