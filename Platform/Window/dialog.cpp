@@ -82,7 +82,7 @@ struct CDialog::DialogImpl
     // Enter presses the button that has the focus, so no other has the frame meanwhile.
     void FrameDefaultButton(const CDialog& dialog) const
     {
-        const auto* const focused = qobject_cast<QPushButton*>(dialog.GetImpl()->widget->focusWidget());
+        const auto* const focused = qobject_cast<QPushButton*>(dialog.GetImpl()->widget->window()->focusWidget());
         for (const CWnd* const control : dialog.GetChildren())
             if (auto* const button = control->GetImpl()->As<QPushButton>())
                 button->setDefault(focused ? button == focused : control->GetDlgCtrlID() == defaultButton);
