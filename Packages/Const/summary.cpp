@@ -107,7 +107,8 @@ ErrorCode GConst_SummaryText(const GBlddef_Definition& definition, GLang_ID lang
 {
     CString lines;
     GLOG_TRY(GConst_WriteSummary(definition, language, [&](const CString& line, bool&) -> ErrorCode {
-        lines += line;
+        const bool isApart = line.IsEmpty() || line.StartsWith("\t") || lines.IsEmpty() || lines.EndsWith(" ");
+        lines += isApart ? line : " " + line;
         return 0;
     }));
     text = std::move(lines);

@@ -7,5 +7,5 @@ using GConst_SummaryWriter = FunctionRef<ErrorCode(const CString& line, bool& st
 // The query of a definition in words, line by line: a heading, and each field with its codes or bands. Nothing is
 // written when there is no query.
 ErrorCode GConst_WriteSummary(const GBlddef_Definition& definition, GLang_ID language, GConst_SummaryWriter write);
-// The same lines with nothing between them. A failure leaves the text as it was.
+// The same in one line of text. A failure leaves the text as it was.
 ErrorCode GConst_SummaryText(const GBlddef_Definition& definition, GLang_ID language, CString& text);

@@ -33,7 +33,7 @@ TEST_F(QuerySummaryTest, TellsEachConditionUntilTheWriterStops)
         EXPECT_EQ(std::ranges::count(summary(GLANG_FRENCH, most), '\n'), most);
     CString text;
     Must(GConst_SummaryText(definition, GLANG_FRENCH, text));
-    EXPECT_TRUE(text.EndsWith("Et [W]\t\t[1,2]Ou [W]\t\t=0"));
+    EXPECT_TRUE(text.EndsWith("Et [W]\t\t[1,2] Ou [W]\t\t=0"));
 }
 
 } // namespace
