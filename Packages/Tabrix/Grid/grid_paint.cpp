@@ -1,3 +1,4 @@
+#include "Packages/Blddef/view.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Str/str.h"
 #include "Packages/Tabrix/Common/fonts.h"
@@ -158,7 +159,7 @@ void GTableView::OnPaint()
 // ---- the whole picture ---------------------------------------------------------------------------------------------
 
 // Until there is enough to build a table from, each place that is empty says what it is for.
-static void PaintDropHints(CDC& dc, const GGridGeometry& geometry, const GZview_Layout& layout)
+static void PaintDropHints(CDC& dc, const GGridGeometry& geometry, const GZview_Layout& layout, bool hasQuery)
 {
     if (!layout.aRowDimensions.empty() && !layout.aColumnDimensions.empty()) return;
     dc.SelectObject(TableFonts::List);
@@ -176,7 +177,9 @@ static void PaintDropHints(CDC& dc, const GGridGeometry& geometry, const GZview_
     CRect room{geometry.headerWidth, geometry.headerHeight, geometry.client.right, geometry.client.bottom};
     room.left += geometry.columnWidth;
     room.DeflateRect(geometry.rowHeight, 2 * geometry.rowHeight);
-    dc.DrawText(LoadResourceText(IDS_WHERE_TO_DROP_FIELDS), room, DT_WORDBREAK | DT_NOPREFIX);
+    CString hint = LoadResourceText(IDS_WHERE_TO_DROP_FIELDS);
+    if (hasQuery) hint += "\n\n" + LoadResourceText(IDS_QUERY_HOLDS); // as the last table built from here left it
+    dc.DrawText(hint, room, DT_WORDBREAK | DT_NOPREFIX);
 }
 
 ErrorCode GTableView::PaintTable(CDC& dc)
@@ -195,7 +198,8 @@ ErrorCode GTableView::PaintTable(CDC& dc)
     PaintHeaders(dc, geometry, GZview_Position::Column);
     PaintHeaders(dc, geometry, GZview_Position::Row);
     PaintBorders(dc, geometry);
-    if (GetModel()->GetLinkedDefinition()) PaintDropHints(dc, geometry, Layout());
+    if (const GBlddef_Definition* const definition = GBlddef_Of(*GetModel()))
+        PaintDropHints(dc, geometry, Layout(), definition->HasQuery());
     DrawDropFeedback(dc);
     DrawTrackingLine(dc);
     return code;
