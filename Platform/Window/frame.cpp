@@ -244,6 +244,16 @@ void CFrameWnd::AddBar(CWnd& bar, BarSide side, int size)
     RecalcLayout();
 }
 
+// A child frame that fills the area goes on to do so, lest it reach behind a bar.
+static void ResizeArea(QMdiArea& area, const QRect& place)
+{
+    const QRect before({}, area.maximumViewportSize());
+    area.setGeometry(place);
+    const QRect now({}, area.maximumViewportSize());
+    for (QMdiSubWindow* const child : area.subWindowList())
+        if (now != before && child->geometry() == before && !child->isMaximized()) child->setGeometry(now);
+}
+
 void CFrameWnd::RecalcLayout(bool)
 {
     const QWidget* const client = GetImpl()->client;
@@ -273,7 +283,7 @@ void CFrameWnd::RecalcLayout(bool)
             bar.window->MoveWindow(place, false);
         }
     if (m_frame->area)
-        m_frame->area->setGeometry(ToQt(free));
+        ResizeArea(*m_frame->area, ToQt(free));
     else if (m_frame->view && m_frame->view->GetParent() == this)
         m_frame->view->MoveWindow(free, false);
 }

@@ -17,6 +17,18 @@ TEST_F(WindowsTogether, AGridStaysWhereItWasScrolledBesideADimensionWindow)
     EXPECT_EQ(Document().GetLayout().nFirstColumn, first);
 }
 
+TEST_F(WindowsTogether, ATableThatFillsTheWindowDoesSoBesideTheFieldsOfAnExtract)
+{
+    const CFrameWnd& table = *Open("population.qvt").GetParentFrame();
+    const int alone = table.GetWindowRect().Width();
+    const CFrameWnd& extract = *Open("strikes.qvx").GetParentFrame();
+    EXPECT_EQ(table.GetWindowRect(), extract.GetWindowRect());
+    EXPECT_EQ(extract.GetWindowRect().right, Bar().GetWindowRect().left);
+    Main().MDINext();
+    Drive::Settle();
+    EXPECT_EQ(table.GetWindowRect().Width(), alone);
+}
+
 TEST_F(WindowsTogether, ATableClosesWhileADimensionIsMovedByKeys)
 {
     GTableView& grid = Open("population.qvt");
