@@ -136,6 +136,7 @@ void GQview::OnQueryChanged()
 {
     Definition().SetModified();
     Refresh();
+    GetDocument()->FindFirstView()->Invalidate(false); // an empty table tells whether there are conditions
 }
 
 // ---- what is shown -------------------------------------------------------------------------------------------------
