@@ -244,14 +244,21 @@ void CFrameWnd::AddBar(CWnd& bar, BarSide side, int size)
     RecalcLayout();
 }
 
-// A child frame that fills the area goes on to do so, lest it reach behind a bar.
+// Child frames that reach to the right or lower edge of the area, as when they fill it or are tiled, follow that edge,
+// lest they reach behind a bar.
 static void ResizeArea(QMdiArea& area, const QRect& place)
 {
     const QRect before({}, area.maximumViewportSize());
     area.setGeometry(place);
     const QRect now({}, area.maximumViewportSize());
-    for (QMdiSubWindow* const child : area.subWindowList())
-        if (now != before && child->geometry() == before && !child->isMaximized()) child->setGeometry(now);
+    for (QMdiSubWindow* const child : area.subWindowList()) {
+        if (child->isMaximized() || child->isMinimized()) continue;
+        QRect wanted = child->geometry();
+        if (wanted.right() == before.right()) wanted.setRight(now.right());
+        if (wanted.bottom() == before.bottom()) wanted.setBottom(now.bottom());
+        const QSize least = child->minimumSizeHint();
+        if (wanted.width() >= least.width() && wanted.height() >= least.height()) child->setGeometry(wanted);
+    }
 }
 
 void CFrameWnd::RecalcLayout(bool)

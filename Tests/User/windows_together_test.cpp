@@ -27,6 +27,14 @@ TEST_F(WindowsTogether, ATableThatFillsTheWindowDoesSoBesideTheFieldsOfAnExtract
     Main().MDINext();
     Drive::Settle();
     EXPECT_EQ(table.GetWindowRect().Width(), alone);
+    Choose(ID_TILE_VERTICALLY);
+    const CRect tile = extract.GetWindowRect();
+    Main().MDINext();
+    Drive::Settle();
+    EXPECT_EQ(std::max(table.GetWindowRect().right, extract.GetWindowRect().right), Bar().GetWindowRect().left);
+    Main().MDINext();
+    Drive::Settle();
+    EXPECT_EQ(extract.GetWindowRect(), tile);
 }
 
 TEST_F(WindowsTogether, ATableClosesWhileADimensionIsMovedByKeys)
