@@ -150,6 +150,7 @@ struct CFrameWnd::FrameImpl
     // Of the main frame with child frames
     CWnd client;
     QMdiArea* area = nullptr;
+    QSize laidOut; // the room that bars and area shared last
     CWndPtr activeChild;
 };
 
@@ -244,9 +245,9 @@ void CFrameWnd::AddBar(CWnd& bar, BarSide side, int size)
     RecalcLayout();
 }
 
-// Child frames that reach to the right or lower edge of the area, as when they fill it or are tiled, follow that edge,
-// lest they reach behind a bar.
-static void ResizeArea(QMdiArea& area, const QRect& place)
+// Where a bar comes or goes, child frames that reach to the right or lower edge of the area, as when they fill it or
+// are tiled, follow that edge, lest they reach behind the bar.
+static void MakeRoomForBars(QMdiArea& area, const QRect& place)
 {
     const QRect before({}, area.maximumViewportSize());
     area.setGeometry(place);
@@ -289,8 +290,11 @@ void CFrameWnd::RecalcLayout(bool)
             }
             bar.window->MoveWindow(place, false);
         }
-    if (m_frame->area)
-        ResizeArea(*m_frame->area, ToQt(free));
+    const bool isResized = std::exchange(m_frame->laidOut, client->size()) != client->size();
+    if (m_frame->area && isResized)
+        m_frame->area->setGeometry(ToQt(free)); // child frames keep the size that they have
+    else if (m_frame->area)
+        MakeRoomForBars(*m_frame->area, ToQt(free));
     else if (m_frame->view && m_frame->view->GetParent() == this)
         m_frame->view->MoveWindow(free, false);
 }

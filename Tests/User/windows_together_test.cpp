@@ -35,6 +35,10 @@ TEST_F(WindowsTogether, ATableThatFillsTheWindowDoesSoBesideTheFieldsOfAnExtract
     Main().MDINext();
     Drive::Settle();
     EXPECT_EQ(extract.GetWindowRect(), tile);
+    const CRect main = Main().GetWindowRect();
+    Main().MoveWindow({main.left, main.top, main.right + 100, main.bottom + 100});
+    Drive::Settle();
+    EXPECT_EQ(extract.GetWindowRect().Size(), tile.Size());
 }
 
 TEST_F(WindowsTogether, ATableClosesWhileADimensionIsMovedByKeys)
