@@ -425,6 +425,7 @@ struct File::Impl
                                                    : ReadFromDisk(buffer.get(), ahead, position, filled);
                 if (error) return error;
                 if (!step && !filled) return 0;
+                start += step; // the empty buffer stands where reading on begins
             }
             done += step;
             position += step;
