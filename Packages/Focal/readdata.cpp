@@ -149,7 +149,6 @@ private:
 
     ErrorCode Aggregate(uint32_t series, std::span<const int32_t> items, double& value, uint8_t& code)
     {
-        if (m_items > PFOCAL_BLOCK_CELLS) return GLOG_FAIL(ERROR_FAILED);
         const GTscalc_CalcType_ID type = m_converter.GetSettings().GetCalcType();
         value = 0;
         code = items.empty() ? 1 : 0;
