@@ -774,22 +774,6 @@ SystemError RenameOver(std::string_view from, std::string_view to)
     return Answer(rename(oldName.c_str(), newName.c_str()) == 0);
 }
 
-SystemError CopyAccessRights(std::string_view from, std::string_view to)
-{
-    const std::string source(from), target(to);
-    struct stat wanted
-    {
-    }, found{};
-    if (stat(source.c_str(), &wanted) != 0 || stat(target.c_str(), &found) != 0) return errno;
-    mode_t mode = wanted.st_mode & 07777;
-    if (found.st_uid != wanted.st_uid && chown(target.c_str(), wanted.st_uid, static_cast<gid_t>(-1)) != 0)
-        mode &= ~mode_t{S_ISUID};
-    // A group that cannot be kept must not hand its rights to another one.
-    if (found.st_gid != wanted.st_gid && chown(target.c_str(), static_cast<uid_t>(-1), wanted.st_gid) != 0)
-        mode = (mode & ~mode_t{S_IRWXG | S_ISGID}) | ((mode & S_IRWXO) << 3);
-    return Answer(chmod(target.c_str(), mode) == 0);
-}
-
 void FileFault::Arm(int n, Effect effect)
 {
     g_faultEffect = effect;
