@@ -122,11 +122,6 @@ GZview_FieldNumber GetDimensionFieldNumber(const GZview_Layout& layout, int32_t 
 
 // ---- texts of several windows --------------------------------------------------------------------------------------
 
-const char* GetColon(GLang_ID language)
-{
-    return language == GLANG_FRENCH ? "\xA0: " : ": ";
-}
-
 ErrorCode GetViewFileNameAndTitle(const GZview_Layout& layout, CString& name, CString& title)
 {
     std::string path;
