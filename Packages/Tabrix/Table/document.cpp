@@ -93,6 +93,7 @@ ErrorCode GTabrixDoc::BeginEmptyTable()
     std::string empty;
     GLOG_TRY(GFnutil_MakeTempFileName(empty, GFnutil_Table));
     const ErrorCode code = GBlddef_OpenBuildTable(*this, empty, false);
+    m_bHasOldView = false;
     if (std::exchange(m_hTable, GetTable()) != GetTable() || code == 0) GLOG_TRY(SetKind(Kind::Extract, true));
     return code;
 }
