@@ -267,8 +267,10 @@ ErrorCode GLog_ClearErrors()
 
 ErrorCode GLog_ReportEvents(const CString& sourceName)
 {
-    return WithLog(
-        [&](Log& log) { return log.path.empty() ? ReportToSystem(log, sourceName) : ReportToFile(log, sourceName); });
+    return WithLog([&](Log& log) -> ErrorCode {
+        if (log.count == 0) return 0;
+        return log.path.empty() ? ReportToSystem(log, sourceName) : ReportToFile(log, sourceName);
+    });
 }
 
 ErrorCode GLog_GetLogFileName(std::string& path)

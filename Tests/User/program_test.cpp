@@ -223,9 +223,13 @@ TEST_F(TheProgram, ShowsTheLogOfAFailureWithoutAMessage)
     Drive::AnswerNext([](CDialog& viewer) {
         const CString text = viewer.GetDlgItem(IDC_TEXT)->GetWindowText();
         EXPECT_GE(text.Find("===Start of Log==="), 0);
+        EXPECT_GE(text.Find("4711"), 0); // which another command followed
         EXPECT_GE(text.Find("4712"), 0);
         Drive::ClickItem(viewer, IDOK);
     });
+    Open("population.qvt");
+    GLOG_FAIL(4711);
+    Choose(ID_NEXT_POSITION);
     GLOG_FAIL(4712);
     ShowErrorCode(4712);
 

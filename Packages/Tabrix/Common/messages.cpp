@@ -3,11 +3,14 @@
 #include "Packages/Env/env.h"
 #include "Packages/Errmsg/errmsg.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Nfile/nfile.h"
+#include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/Common/log_viewer.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
+#include <ctime>
 #include <optional>
 
 static constexpr std::pair<ErrorCode, uint32_t> MESSAGES[] = {
@@ -121,6 +124,7 @@ void ShowFileError(const std::string& path, ErrorCode code)
     const CString name = Path::Shown(Path::Name(path));
     if (!text.IsEmpty()) GLog_SetMessage(name.IsEmpty() ? text : name + ":\n" + text);
     ShowErrorCode(code);
+    GLog_ReportEvents("TZV");
     GLog_ClearErrors();
 }
 
@@ -165,12 +169,16 @@ void ReportErrorOnce(const CWnd& window, ErrorCode code)
     if (GMainFrame* const frame = GMainFrame::Get()) frame->PostMessage(GMainFrame::ReportErrorMessage, code);
 }
 
+ErrorCode WriteErrorsToLog()
+{
+    const ErrorCode code = GLog_ReportEvents("TZV");
+    if (code != 0) MessageBox(nullptr, "GLog_ReportEvents reported a failure");
+    return code;
+}
+
 ErrorCode ShowLog()
 {
-    if (const ErrorCode code = GLog_ReportEvents("TZV")) {
-        MessageBox(nullptr, "GLog_ReportEvents reported a failure");
-        return GLOG_FAIL(code);
-    }
+    GLOG_TRY(WriteErrorsToLog());
     std::string path;
     GLOG_TRY(GLog_GetLogFileName(path));
     GLogViewerDialog viewer;
@@ -181,9 +189,34 @@ ErrorCode ShowLog()
 
 // ---- boxes and texts -----------------------------------------------------------------------------------------------
 
+static std::string g_messageLog; // empty while boxes are shown
+
+void StartMessageLog()
+{
+    g_messageLog = Path::Join(GPrefs_Recall("KestraneLog").Bytes(), "QVQUEUE.LOG");
+}
+
+static ErrorCode AddToMessageLog(const CString& text, ErrorCode code)
+{
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    char time[32] = "";
+    if (localtime_r(&now, &local)) std::strftime(time, sizeof time, "%H:%M:%S %m/%d/%y", &local);
+    File file;
+    if (const SystemError error = file.Open(g_messageLog, File::Access::Append, File::Share::All))
+        return GLog_LogSystemError(error);
+    GLOG_TRY(GNfile_AppendString(file, FormatText("%s E%04d %s\r\n", {std::string_view(time), code, text})));
+    return GNfile_Close(file);
+}
+
 ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code)
 {
     if (IsSettled(code)) return code;
+    if (!g_messageLog.empty()) {
+        const ErrorCode written = AddToMessageLog(text, code == PLAIN_INFORMATION ? 0 : code);
+        return written == 0 ? ERROR_CANCELLED
+                            : GLangm_ReportMessage(Shell::Kind::Error, IDS_CANNOT_OPEN_FILE, Path::Shown(g_messageLog));
+    }
     CString title = LoadResourceText(IDS_BOX_TITLE);
     if (code != PLAIN_WARNING && code != PLAIN_INFORMATION) title += CString::Formatted(" (%lu)", code);
     MessageBox(nullptr, text, title, code == PLAIN_INFORMATION ? MB_ICONINFORMATION : MB_ICONEXCLAMATION);

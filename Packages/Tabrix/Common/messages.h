@@ -22,6 +22,8 @@ ErrorCode ReportError(ErrorCode code);
 // window, when the handler is over.
 void ReportErrorOnce(const CWnd& window, ErrorCode code);
 
+// What has failed so far goes into the log file. The log in memory is short: it is cleared before each command.
+ErrorCode WriteErrorsToLog();
 // The program's error log in the log viewer.
 ErrorCode ShowLog();
 
@@ -30,5 +32,8 @@ ErrorCode ShowLog();
 inline constexpr ErrorCode PLAIN_WARNING = 1, PLAIN_INFORMATION = 32767;
 ErrorCode ShowMessageOrLog(const CString& text, ErrorCode code);
 ErrorCode ShowMessageById(uint32_t id, ErrorCode code);
+// For runs that nobody watches: from now on these two show no box, but add a line to QVQUEUE.LOG in the folder that the
+// setting KestraneLog names.
+void StartMessageLog();
 // Empty when the current language lacks it.
 CString LoadResourceText(uint32_t id);

@@ -42,7 +42,9 @@ const CMessageMap& GTabrixApp::Messages() const
     static const CMessageMap map{
         &CWinApp::Messages(),
         {On::Command(ID_FILE_OPEN, &GTabrixApp::OnFileOpen), On::Command(ID_PRINTER_SETUP, &GTabrixApp::OnPrinterSetup),
-         On::Command(ID_HELP_CONTENTS, &GTabrixApp::OnHelpContents), On::Command(ID_ABOUT, &GTabrixApp::OnAbout)}};
+         On::Command(ID_HELP_CONTENTS, &GTabrixApp::OnHelpContents),
+         On::Command(ID_HELP_FINDER, &GTabrixApp::OnHelpContents),
+         On::Command(ID_DEFAULT_HELP, &GTabrixApp::OnHelpContents), On::Command(ID_ABOUT, &GTabrixApp::OnAbout)}};
     return map;
 }
 
@@ -55,6 +57,13 @@ bool GTabrixApp::InitInstance()
     return code == 0;
 }
 
+// By the first letter alone, which people who edit the file by hand count on.
+static bool FindsTablesAtStart()
+{
+    const CString value = Settings::Get(GPrefs_IniPath, "UserPreferences", "CategoriesOnLoading", "True");
+    return value.Left(1).CompareNoCase("T") == 0;
+}
+
 // Each step may count on those before it. Packages with something to bring up add their lines here, and to
 // ShutDownServices.
 ErrorCode GTabrixApp::Start()
@@ -62,10 +71,12 @@ ErrorCode GTabrixApp::Start()
     KeepNumbersPlain();
     GLOG_TRY(StartLog());
     GLOG_TRY(StartTexts());
-    GLOG_TRY(LoadPreferences());
+    CString problem;
+    GLOG_TRY(GPrefs_Load(problem));
     GLOG_TRY(ReadArguments());
     if (m_runsElsewhere) GLOG_TRY(HandOver());
     if (m_runsElsewhere) return 0;
+    if (!problem.IsEmpty()) MessageBox(nullptr, problem); // the program that runs has shown it
 
     GLOG_TRY(StartEngine());
     GLOG_TRY(ChooseLanguage());
@@ -81,8 +92,7 @@ ErrorCode GTabrixApp::Start()
     ListenToOthers();
     ListenForTheEnd();
     ReportError(OpenCommandLineFiles(m_commandLine.files)); // the program is there now, whatever became of them
-    if (m_commandLine.files.empty() && !GPrefs_UserPreferences.categoriesOff)
-        GetMainWnd()->PostMessage(WM_COMMAND, ID_FIND_TABLES);
+    if (m_commandLine.files.empty() && FindsTablesAtStart()) GetMainWnd()->PostMessage(WM_COMMAND, ID_FIND_TABLES);
     return 0;
 }
 
@@ -164,14 +174,6 @@ ErrorCode GTabrixApp::HandOver()
     return 0;
 }
 
-ErrorCode GTabrixApp::LoadPreferences()
-{
-    CString message;
-    GLOG_TRY(GPrefs_Load(message));
-    if (!message.IsEmpty()) MessageBox(nullptr, message);
-    return 0;
-}
-
 ErrorCode GTabrixApp::ChooseLanguage()
 {
     GLang_ID language = m_commandLine.language;
@@ -213,7 +215,7 @@ ErrorCode GTabrixApp::ChooseSection()
 ErrorCode GTabrixApp::SetApplicationName()
 {
     CString name;
-    GLOG_TRY(GLangm_LoadString(IDS_MESSAGE_CAPTION, name));
+    GLOG_TRY(GLangm_LoadString(IDS_APPLICATION_NAME, name));
     SetAppName(name);
     return 0;
 }
@@ -364,7 +366,7 @@ void GTabrixApp::ShutDownServices()
     if (!m_runsElsewhere) GFocal_Terminate();
     Shell::Use(nullptr);
     GLangm_Terminate();
-    GLog_ReportEvents("TZV");
+    (void)WriteErrorsToLog();
     GLog_Terminate();
 }
 

@@ -60,7 +60,6 @@ private:
     ErrorCode ReadArguments();
     ErrorCode HandOver();
     ErrorCode Explain(uint32_t message, ErrorCode code);
-    ErrorCode LoadPreferences();
     ErrorCode ChooseSection();
     void RegisterWindowClasses();
     void CreateDocTemplates();

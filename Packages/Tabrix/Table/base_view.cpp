@@ -124,6 +124,7 @@ bool GTabrixView::BeginCommand()
         return true;
     }
     m_nBusy = RunningCommand;
+    GLog_ReportEvents("TZV");
     GLog_ClearErrors(); // the log is short: failures that are over would leave no room for this command's
     return false;
 }
