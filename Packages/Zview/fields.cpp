@@ -451,7 +451,7 @@ ErrorCode GZview_View::ClearCurrentFieldValue()
     const GZview_Dimension& state = m_layout.Dimension(m_currentDimension);
     int32_t type = 0;
     GLOG_TRY(GetDimensionType(m_currentDimension, type));
-    if (IsReadOnly() || type == GFOCAL_TIME_SERIES_DIMENSION || IsEmpty()) return 0;
+    if (IsReadOnly() || type == GFOCAL_TIME_SERIES_DIMENSION || state.nCurrentPosition < 0) return 0;
     GDimf_Field* field = nullptr;
     int32_t item = 0;
     GLOG_TRY(GetFieldAt(m_currentDimension, state.nCurrentField, field));

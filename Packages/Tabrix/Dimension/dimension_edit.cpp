@@ -159,6 +159,7 @@ ErrorCode GDimview::MoveOn(UINT key)
 ErrorCode GDimview::ClearCurrentCell()
 {
     const GZview_Dimension& items = Items();
+    if (!CanChangeItemTexts(*GetModel(), GetDimension())) return Refuse();
     if (items.GetListedField(items.nCurrentField).IsCodeField()) return Refuse();
     GLOG_TRY(MakeDimensionCurrent());
     GLOG_TRY(GetModel()->ClearCurrentFieldValue());
