@@ -100,7 +100,8 @@ TEST_F(DimensionDefinition, ATableGrowsFromNothingByFilesAndByHand)
     });
     EXPECT_EQ(Texts(LABEL), "Liege,Spa");
     Add("Quarter", [&](CDialog& dialog) { // which has nothing behind it
-        ReadFile(dialog, Write("Łódź.csv", "Code,Name\nA,Apples\n"));
+        ReadFile(dialog, Write("Łódź.csv", "\xEF\xBB\xBF"
+                                           "Code,Libellé complété\nA,Apples\n"));
         dialog.Item(IDC_DIMENSION_NAME).SetWindowText("Fruit");
     });
     EXPECT_EQ(Texts(LABEL), "Apples");
@@ -114,6 +115,9 @@ TEST_F(DimensionDefinition, ATableGrowsFromNothingByFilesAndByHand)
 
     // Another name leaves the items and their file alone.
     OpenList(0);
+    Drive::Click(List(), Cell(LABEL, 1));
+    Press("Delete"); // there are no quarters yet
+    EXPECT_EQ(Texts(LABEL), "Liege,");
     Confirm(ID_EDIT_DIMENSION, Named("Place"));
     EXPECT_EQ(Dimensions(), "Place 0,Fruit 0,Quarter 2");
     EXPECT_EQ(Texts(CODE), "L,S");
@@ -129,6 +133,7 @@ TEST_F(DimensionDefinition, WhatCannotBeUsedIsRefusedInTheDialog)
         {Write("small.csv", "code,Name\n"), "first line"},
         {Write("empty.csv", ""), "first line"},
         {Write("wide.csv", "Code,Seventeen letters\n"), "Seventeen letters"},
+        {Write("many.csv", "Code" + std::string(32, ',') + "\n"), "32 fields"},
         {Path("absent.qvd"), "does not exist"},
         {Path("population.qvt"), "type"}};
     Add("Sex", [&](CDialog& dialog) {

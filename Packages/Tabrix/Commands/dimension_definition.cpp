@@ -189,7 +189,7 @@ void GDefinitionDialog::EnableControls()
     Enable({IDC_DIMENSION_DESCRIPTION, IDC_DIMENSION_LABELS, IDC_TYPE_NORMAL, IDC_TYPE_GEOGRAPHIC, IDC_TYPE_TIME_SERIES,
             IDC_NEW_CODES_ADD, IDC_NEW_CODES_IGNORE, IDC_NEW_CODES_FAIL, IDC_NEW_CODES_LOG},
            isTyped);
-    Enable({IDC_DIMENSION_PERIODICITY}, isTyped && IsChecked(IDC_TYPE_TIME_SERIES));
+    Enable({IDC_DIMENSION_PERIODICITY}, isTyped && m_definition.choosesPeriodicity && IsChecked(IDC_TYPE_TIME_SERIES));
     Enable({IDOK}, isWritable && !Item(IDC_DIMENSION_NAME).GetWindowText().Trim().IsEmpty());
 }
 
@@ -274,6 +274,8 @@ ErrorCode GDefinitionDialog::DoOK(bool& close)
         GLOG_TRY(GFocal_CheckName(CString(m_definition.name), m_definition.name, GFOCAL_MOST_NAME));
         code = CheckDefinedDimension(m_model, m_definition);
     }
+    if (code == 0 && std::exchange(m_definition.isBuildFieldTaken, false))
+        return Refuse(close, IDC_DIMENSION_NAME, IDS_BUILD_FIELD_TAKEN, m_definition.buildField);
     close = code != ERROR_CANCELLED; // the user knows what to change
     return close ? code : 0;
 }
@@ -319,7 +321,13 @@ ErrorCode DescribeDimension(GZview_View& model, int32_t dimension, GDimdef_Defin
         definition.labelChoices.push_back(field.GetName());
         return 0;
     };
-    return model.EnumerateFields(dimension, offer, {.nonLabel = false});
+    GLOG_TRY(model.EnumerateFields(dimension, offer, {.nonLabel = false}));
+    definition.fields.clear();
+    const auto list = [&](GDimf_Field& field, bool&) -> ErrorCode {
+        definition.fields.push_back(field.GetName());
+        return 0;
+    };
+    return model.EnumerateFields(dimension, list, {.hidden = true});
 }
 
 } // namespace

@@ -8,6 +8,7 @@ struct GDimdef_Definition : GZview_DimensionDefinition
 {
     static constexpr int32_t MostName = 15, MostDescription = 49;
     static constexpr std::string_view CodeField = "Code", PeriodField = "Timeseries"; // the names of field 0
+    static constexpr int32_t SameType = -1; // of a dimension that the table has
 
     GLang_ID language = GLANG_NEUTRAL; // of the texts
     int32_t dimension = 0;             // the number that it has or gets
@@ -15,11 +16,14 @@ struct GDimdef_Definition : GZview_DimensionDefinition
     std::string definitionFile; // that its items come from; empty: none
     CString labelField = CodeField;
     std::vector<CString> labelChoices = {CodeField};
+    std::vector<CString> fields = {CodeField}; // all that there are
+    bool choosesPeriodicity = true;            // else that of a time series is given
 
     // In the table's build definition: the field of the records that feeds it, and its own that values are matched
     // with.
     CString buildField;
     CString buildLabel;
+    bool isBuildFieldTaken = false; // the first OK says so, the next one goes on
 };
 
 // ---- dimension_definition.cpp: the commands, with their dialogs
