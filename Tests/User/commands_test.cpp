@@ -716,6 +716,10 @@ TEST_F(Commands, TipsTellWhatIsCutAndWhatSignsMean)
     rest(RowLabel(1), GTips_Mode::Text, "tip-label");
     Drive::Click(View(), Cell(5, 6));
     EXPECT_FALSE(GTips_IsShown());
+    Drive::Press(View(), "F2");
+    Drive::Move(View(), Cell(2, 0));
+    EXPECT_FALSE(Drive::WaitFor(GTips_IsShown, 250)) << "not over cells while one is edited";
+    Drive::Press(*CWnd::GetFocus(), "Escape");
 }
 
 TEST_F(Commands, PreferencesShowAtOnceAndAreStored)

@@ -43,6 +43,12 @@ void GTableView::UpdateScrollBars()
     update(SB_HORZ, Layout().nFirstColumn, Layout().nGridColumns);
 }
 
+void GTableView::HideScrollBars()
+{
+    SetScrollRange(SB_VERT, 0, 0);
+    SetScrollRange(SB_HORZ, 0, 0);
+}
+
 // The row or column that comes first then.
 static int32_t ScrolledTo(UINT code, UINT position, const GGridLines& lines)
 {

@@ -17,10 +17,8 @@ static constexpr UINT QUICK_TIP_DELAY = 100; // milliseconds
 GTableView::TipTarget GTableView::FindTipTarget(CPoint point) const
 {
     const Hit hit = HitTest(point);
-    if (hit.area == GGridHit::Cells) {
-        const bool isCell = hit.row < Layout().nVisibleRows && hit.column < Layout().nVisibleColumns;
-        return isCell && !GetModel()->IsEmpty() ? TipTarget{CellTip, hit.row, hit.column} : TipTarget();
-    }
+    if (hit.area == GGridHit::Cells)
+        return IsOverDataCell(point) && !GetModel()->IsEmpty() ? TipTarget{CellTip, hit.row, hit.column} : TipTarget();
     if (hit.dimension < 0) return {};
     const bool isName = hit.area == GGridHit::LayerBar || (hit.row < 0 && hit.column < 0);
     if (!isName) return hit.position < 0 ? TipTarget() : TipTarget{LabelTip, hit.dimension, hit.position};

@@ -26,7 +26,7 @@ public:
     Hit HitTest(CPoint point) const;
     // Empty while the current cell is out of sight.
     CRect GetCurrentCellRect() const;
-    bool IsOverDataCell(CPoint point) const;
+    bool IsOverDataCell(CPoint point) const; // not while one is edited
 
     // ---- The current cell and the selection
     // After the arrangement of the table has changed.
@@ -85,6 +85,7 @@ private:
 
     // ---- Scrolling (grid_scroll.cpp)
     void UpdateScrollBars();
+    void HideScrollBars(); // until the next paint
     void Scroll(GZview_Position place, UINT code, UINT position);
     void ScrollTo(GZview_Position place, int32_t first);
     ErrorCode ShowScrollTip(GZview_Position place, UINT code);
