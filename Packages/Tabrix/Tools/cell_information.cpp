@@ -38,9 +38,13 @@ ErrorCode ReadItem(const GZview_View& model, int32_t dimension, CellInformation:
     GLOG_TRY(model.GetCurrentPosition(dimension, position));
     GLOG_TRY(model.GetLabelFieldPosition(dimension, labelField));
     GLOG_TRY(model.GetItemText(dimension, GZview_ListedField(0), position, item.label));
-    CString label;
-    GLOG_TRY(model.GetItemText(dimension, labelField, position, label));
-    if (label != item.label) item.label += " - " + label;
+    bool isCode = false;
+    GLOG_TRY(model.IsCodeField(dimension, labelField, isCode));
+    if (!isCode) {
+        CString label;
+        GLOG_TRY(model.GetItemText(dimension, labelField, position, label));
+        item.label += " - " + label;
+    }
     GLOG_TRY(model.GetDimensionType(dimension, type));
     if (type != GFOCAL_TIME_SERIES_DIMENSION) return model.GetItemCode(dimension, position, item.code);
     item.code = item.label.Left(GFOCAL_MOST_NAME);
