@@ -2,12 +2,6 @@
 
 #include "Packages/Focal/focal.h"
 
-static std::string ToKey(CString code)
-{
-    code.MakeUpper();
-    return code.Bytes();
-}
-
 ErrorCode GQvmap_Atlas::Read(GFocal_Handle file, int32_t dimension)
 {
     GQvmap_Atlas read;
@@ -16,17 +10,28 @@ ErrorCode GQvmap_Atlas::Read(GFocal_Handle file, int32_t dimension)
         if (!read[GQvmap_Entry(item)].present) return 0;
         CString code;
         GLOG_TRY(GFocal_GetItemFieldText(file, dimension, 0, item, code));
-        read.m_byCode.emplace(ToKey(code), GQvmap_Entry(item));
+        read.m_byCode.emplace(code.Bytes(), GQvmap_Entry(item));
+        read.m_byCapitals.emplace(code.MakeUpper().Bytes(), GQvmap_Entry(item));
         return 0;
     }));
     *this = std::move(read);
     return 0;
 }
 
+static GQvmap_Entry FindIn(const std::unordered_map<std::string, GQvmap_Entry>& codes, const CString& code)
+{
+    const auto found = codes.find(code.Bytes());
+    return found == codes.end() ? GQvmap_Entry::None : found->second;
+}
+
 GQvmap_Entry GQvmap_Atlas::Find(const CString& code) const
 {
-    const auto found = m_byCode.find(ToKey(code));
-    return found == m_byCode.end() ? GQvmap_Entry::None : found->second;
+    return FindIn(m_byCode, code);
+}
+
+GQvmap_Entry GQvmap_Atlas::FindInAnyCase(const CString& code) const
+{
+    return FindIn(m_byCapitals, CString(code).MakeUpper());
 }
 
 const GFocal_MapPlace& GQvmap_Atlas::operator[](GQvmap_Entry entry) const

@@ -17,7 +17,8 @@ public:
     // The dimension is the map file's own. After a failure the atlas is as it was.
     ErrorCode Read(GFocal_Handle file, int32_t dimension);
 
-    GQvmap_Entry Find(const CString& code) const; // in any letter case
+    GQvmap_Entry Find(const CString& code) const;
+    GQvmap_Entry FindInAnyCase(const CString& code) const; // one of them where several differ in case alone
     // An area that is not present for what is no entry.
     const GFocal_MapPlace& operator[](GQvmap_Entry entry) const;
     // The map on which the area is a region; None at the top.
@@ -27,5 +28,5 @@ public:
 
 private:
     std::vector<GFocal_MapPlace> m_places;
-    std::unordered_map<std::string, GQvmap_Entry> m_byCode;
+    std::unordered_map<std::string, GQvmap_Entry> m_byCode, m_byCapitals;
 };

@@ -7,9 +7,11 @@ struct GQvmap_Options
 {
     GQvmap_Mode mode = GQvmap_Mode::Bilinear;
     GQvmap_Colours colours{};
-    bool showNames = false, showValues = true;                  // in the labels
-    std::array<bool, GQVMAP_LEVELS> labelled{true, true, true}; // the regions of each level
+    std::array<HatchStyle, GQVMAP_LEVELS> hatches{HS_SOLID, HS_SOLID, HS_SOLID}; // of levels, not of ramps
+    bool showNames = false, showValues = true;                                   // in the labels
+    std::array<bool, GQVMAP_LEVELS> labelled{true, true, true};                  // the regions of each level
     bool labelsOnlyNonZero = false;
+    int32_t fontSize = 10; // of labels, title and legend, in points
     bool showCities = false;
     bool showFootnote = true;
     bool linked = true; // the map follows its table, and clicks move the table

@@ -11,10 +11,10 @@ constexpr COLORREF Black = RGB(0, 0, 0), Border = RGB(128, 128, 128), Faint = RG
 constexpr int Margin = 6, LabelPadding = 3, LegendPadding = 6, KeyWidth = 12, LeastRadius = 2; // pixels of a screen
 constexpr int LegendLines = 5;                                                                 // its height
 
-CFont GetFont()
+CFont GetFont(const GQvmap_Map& map)
 {
     CFont font;
-    font.points = 10;
+    font.points = map.options.fontSize;
     return font;
 }
 
@@ -54,7 +54,7 @@ GQvmap_Painter::GQvmap_Painter(const GQvmap_Map& map, CDC& measure, const CRect&
     : m_map(map), m_classes(map.Classify()), m_area(area), m_pixel(std::max(1, measure.GetDotsPerInch() / 96))
 {
     if (map.IsEmpty()) return;
-    const CFont before = measure.SelectObject(GetFont());
+    const CFont before = measure.SelectObject(GetFont(m_map));
     m_line = measure.GetTextMetrics().height;
     m_legendLines = m_classes.GetLegendLines();
     const CSize legend = MeasureLegend(measure);
@@ -234,7 +234,7 @@ void GQvmap_Painter::Paint(CDC& dc) const
     if (m_viewport.IsRectEmpty()) return;
     dc.SaveDC();
     dc.IntersectClipRect(m_area);
-    dc.SelectObject(GetFont());
+    dc.SelectObject(GetFont(m_map));
     dc.SetBkMode(TRANSPARENT);
     PaintRegions(dc);
 
@@ -253,6 +253,12 @@ void GQvmap_Painter::Paint(CDC& dc) const
     dc.RestoreDC();
 }
 
+CBrush GQvmap_Painter::GetBrush(GQvmap_Figure figure) const
+{
+    const HatchStyle hatch = m_classes.IsRamp() ? HS_SOLID : m_map.options.hatches[m_classes.GetLevel(figure)];
+    return {m_classes.GetColour(figure, m_map.options.colours), hatch};
+}
+
 // From the last to the first: the cities lie on the areas, and small ones on large ones.
 void GQvmap_Painter::PaintRegions(CDC& dc) const
 {
@@ -262,12 +268,12 @@ void GQvmap_Painter::PaintRegions(CDC& dc) const
     std::vector<CFinePoint> points;
     for (const GQvmap_Region& region : m_map.regions | std::views::reverse) {
         if (!IsVisible(region)) continue;
-        if (!region.content) { // what lies below does not show between the lines
+        const CBrush brush = region.content ? GetBrush(region.content->figure) : CBrush{Faint, HS_BDIAGONAL};
+        if (brush.hatch != HS_SOLID) { // what lies below does not show between the lines
             dc.SelectObject(WHITE_BRUSH);
             PaintShape(dc, region, points);
         }
-        dc.SelectObject(region.content ? CBrush{m_classes.GetColour(region.content->figure, m_map.options.colours)}
-                                       : CBrush{Faint, HS_BDIAGONAL});
+        dc.SelectObject(brush);
         PaintShape(dc, region, points);
     }
     dc.SelectObject(CPen{PS_SOLID, Pixels(2), Black});
@@ -326,7 +332,8 @@ void GQvmap_Painter::PaintLegend(CDC& dc) const
         DrawLine(dc, m_legendLines[static_cast<size_t>(i)],
                  {keyRight + Pixels(LegendPadding), top, m_legend.right, top + m_line}, DT_LEFT);
         if (!m_classes.IsRamp())
-            dc.FillSolidRect({room.left, top, keyRight, top + m_line}, m_map.options.colours[static_cast<size_t>(i)]);
+            dc.FillRect({room.left, top, keyRight, top + m_line},
+                        {m_map.options.colours[static_cast<size_t>(i)], m_map.options.hatches[static_cast<size_t>(i)]});
     }
     if (!m_classes.IsRamp()) return;
     const GQvmap_Scale scale = m_classes.GetScale();

@@ -46,6 +46,7 @@ private:
     void FitMap(const CRect& room, CSize legend);
     void PlaceLegend(CSize size);
     void PlaceLabels(CDC& dc);
+    CBrush GetBrush(GQvmap_Figure figure) const;
     bool IsVisible(const GQvmap_Region& region) const;
     bool HasLabel(const GQvmap_Region& region) const;
     double GetRadius(const GQvmap_Region& city) const;

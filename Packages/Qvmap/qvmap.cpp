@@ -52,8 +52,10 @@ void GQvmap_Window::OnPaint()
 void GQvmap_Window::Report(const Hit& hit, bool isDouble)
 {
     if (m_map.IsEmpty() || !m_map.options.linked || hit.kind == Hit::Legend || !onClick) return;
-    if (hit.kind == Hit::Title) return onClick({GQvmap_Entry::None, hit.index, isDouble});
-    onClick({hit.kind == Hit::Ground ? m_map.GetEntry() : m_map.regions[hit.index].GetEntry(), 0, isDouble});
+    const bool withControl = IsKeyDown(VK_CONTROL);
+    if (hit.kind == Hit::Title) return onClick({GQvmap_Entry::None, hit.index, isDouble, withControl});
+    onClick(
+        {hit.kind == Hit::Ground ? m_map.GetEntry() : m_map.regions[hit.index].GetEntry(), 0, isDouble, withControl});
 }
 
 void GQvmap_Window::OnLButtonDown(UINT keys, CPoint point)
@@ -157,6 +159,12 @@ void GQvmap_Window::Zoom(const Drag& drag, const GQvmap_Painter& painter)
         return m_map.ZoomTo(part);
     }
     const Hit hit = painter.HitTest(drag.to);
-    hit.kind == Hit::Region || hit.kind == Hit::Label ? m_map.ZoomTo(m_map.regions[hit.index]) : m_map.ZoomToWhole();
+    if (hit.kind != Hit::Region && hit.kind != Hit::Label) {
+        m_map.ZoomToWhole();
+        return Report(hit, false);
+    }
+    const GQvmap_Region& region = m_map.regions[hit.index];
+    m_map.ZoomTo(region);
+    if (!m_map.options.linked) m_map.selected = region.GetEntry(); // else its owner sees to that
     Report(hit, false);
 }

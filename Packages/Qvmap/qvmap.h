@@ -11,6 +11,7 @@ struct GQvmap_Click
     GQvmap_Entry entry = GQvmap_Entry::None; // a region; beside them all the map itself; None on the title
     size_t titleLine = 0;
     bool isDouble = false;
+    bool withControl = false; // the key is held
 };
 
 class GQvmap_Window : public CWnd

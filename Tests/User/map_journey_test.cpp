@@ -197,6 +197,22 @@ TEST_F(Maps, TwoLevelsInAFileOfAnotherOrder)
     EXPECT_EQ(Figures(), "/ 14 ");
 }
 
+TEST_F(Maps, PlacesThatDifferInLetterCaseAloneEachHaveTheirItem)
+{
+    GFocal_Handle table = MakeTable(Path("twins.qvt"), {"LAND", "ab", "AB"});
+    for (int32_t item = 1; item <= 2; ++item) {
+        const int32_t x = 4000 * (item - 1);
+        EXPECT_EQ(GFocal_DrawMapArea(table, 0, 0, item, {x + 2000, 500},
+                                     {{{x, 0}, {x + 4000, 0}, {x + 4000, 8000}, {x, 8000}}}),
+                  0u);
+        EXPECT_EQ(GFocal_PutCell(table, std::array{item}, 10 + item, 0, GFOCAL_REPLACE), 0u);
+    }
+    EXPECT_EQ(GFocal_LinkMapFile(table, 0, ""), 0u);
+    EXPECT_EQ(GFocal_Close(table), 0u);
+    OpenMap("twins.qvt");
+    EXPECT_EQ(Figures(), "11 12 ");
+}
+
 TEST_F(Maps, ZoomingAndDragging)
 {
     GQvmap_Window& window = OpenMap("income.qvt");

@@ -9,6 +9,7 @@
 #include "Resources/resource.h"
 
 #include <cmath>
+#include <unordered_set>
 
 static constexpr int MOST_TITLE_CHARACTERS = 59, MOST_NAME_CHARACTERS = 60, MOST_FOOTNOTE_CHARACTERS = 127;
 static constexpr size_t CELLS_AT_ONCE = 3000; // the engine reads so many whatever the number of dimensions
@@ -50,6 +51,8 @@ ErrorCode GMapBinding::WithMapFile(GFocal_OpenMode mode, FunctionRef<ErrorCode(G
     return code ? code : closing;
 }
 
+// Codes count with their letter case. Where it alone keeps an item from a place, the item has it if no other does.
+//
 // The table keeps each item's place, for earlier releases of the program: with `missing` it learns what has changed.
 ErrorCode GMapBinding::MatchItems(std::vector<GQvmap_Entry>& entries, std::vector<CString>* missing) const
 {
@@ -57,17 +60,29 @@ ErrorCode GMapBinding::MatchItems(std::vector<GQvmap_Entry>& entries, std::vecto
     bool locked = false;
     GLOG_TRY(m_model.IsLocked(locked));
     const bool stores = missing && layout.bStoreMapIndexes && layout.bWritable && !locked;
+    struct Match
+    {
+        int32_t item = 0, stored = -1;
+        CString code = {};
+        GQvmap_Entry entry = GQvmap_Entry::None;
+    };
+    std::vector<Match> matches;
+    std::unordered_set<GQvmap_Entry> taken;
     for (const GZview_ItemEntry& each : layout.Dimension(m_dimension).aItemOrder) {
-        int32_t stored = -1;
-        CString code;
-        GLOG_TRY(GFocal_GetItemMap(m_model.GetTable(), m_dimension, each.item, stored, &code));
-        const GQvmap_Entry entry = m_atlas.Find(code);
-        const auto item = static_cast<size_t>(int32_t{each.item});
+        Match& match = matches.emplace_back(each.item);
+        GLOG_TRY(GFocal_GetItemMap(m_model.GetTable(), m_dimension, match.item, match.stored, &match.code));
+        match.entry = m_atlas.Find(match.code);
+        taken.insert(match.entry);
+    }
+    for (auto& [number, stored, code, entry] : matches) {
+        if (entry == GQvmap_Entry::None)
+            if (const GQvmap_Entry similar = m_atlas.FindInAnyCase(code); !taken.contains(similar)) entry = similar;
+        const auto item = static_cast<size_t>(number);
         if (entries.size() <= item) entries.resize(item + 1, GQvmap_Entry::None);
         entries[item] = entry;
         if (missing && entry == GQvmap_Entry::None) missing->push_back(code);
         if (const auto index = static_cast<int32_t>(entry); stores && index != stored && index <= INT16_MAX)
-            GLOG_TRY(GFocal_SetItemMapIndex(m_model.GetTable(), m_dimension, each.item, index));
+            GLOG_TRY(GFocal_SetItemMapIndex(m_model.GetTable(), m_dimension, number, index));
     }
     return 0;
 }
