@@ -678,9 +678,9 @@ bool CHtmlEdit::CanInsertTable() const
 void CHtmlEdit::InsertTable(const Table& table)
 {
     if (!CanInsertTable()) return;
-    constexpr Qt::AlignmentFlag Sides[] = {Qt::AlignLeft, Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
+    constexpr Qt::AlignmentFlag Sides[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
     QTextTableFormat format;
-    format.setAlignment(Sides[std::clamp(table.alignment, 0, 3)]);
+    if (table.alignment > 0) format.setAlignment(Sides[std::min(table.alignment, 3) - 1]);
     format.setBorder(table.border);
     format.setCellSpacing(table.spacing);
     format.setCellPadding(table.padding);

@@ -50,12 +50,12 @@ QString Attribute(const char* name, double number)
     return Attribute(name, QString::number(std::lround(number)));
 }
 
-QString Alignment(Qt::Alignment alignment)
+QString Alignment(Qt::Alignment alignment, const char* otherwise = nullptr)
 {
     const char* const side = alignment & Qt::AlignHCenter   ? "center"
                              : alignment & Qt::AlignRight   ? "right"
                              : alignment & Qt::AlignJustify ? "justify"
-                                                            : nullptr;
+                                                            : otherwise;
     return side ? Attribute("ALIGN", side) : QString();
 }
 
@@ -231,8 +231,11 @@ private:
         const QTextTableFormat format = table.format();
         const QTextLength width = format.width();
         CloseLists();
-        m_html += "<TABLE" + Alignment(format.alignment()) + Attribute("BORDER", format.border()) +
-                  Attribute("CELLSPACING", format.cellSpacing()) + Attribute("CELLPADDING", format.cellPadding());
+        m_html += "<TABLE";
+        // At the left it has the text beside it; without a side, above and below.
+        if (format.hasProperty(QTextFormat::BlockAlignment)) m_html += Alignment(format.alignment(), "left");
+        m_html += Attribute("BORDER", format.border()) + Attribute("CELLSPACING", format.cellSpacing()) +
+                  Attribute("CELLPADDING", format.cellPadding());
         if (width.type() != QTextLength::VariableLength)
             m_html += Attribute("WIDTH", QString::number(std::lround(width.rawValue())) +
                                              (width.type() == QTextLength::PercentageLength ? "%" : ""));

@@ -70,6 +70,9 @@ TEST_F(Html, TheEditorWritesWhatItReadAndThenTheSameAgain)
          "<TABLE ALIGN=\"center\" BORDER=\"1\" CELLSPACING=\"2\" CELLPADDING=\"0\" WIDTH=\"50%\"><TR><TD "
          "COLSPAN=\"2\">a</TD></TR>"
          "<TR><TD>&nbsp;</TD><TD><P>b</P></TD></TR></TABLE>"},
+        {"<table align=left><td>a</table>",
+         "<TABLE ALIGN=\"left\" BORDER=\"0\" CELLSPACING=\"2\" CELLPADDING=\"0\"><TR><TD>a</TD></TR></TABLE>"},
+        {"<table><td>a</table>", "<TABLE BORDER=\"0\" CELLSPACING=\"2\" CELLPADDING=\"0\"><TR><TD>a</TD></TR></TABLE>"},
     };
     for (const auto& [given, written] : cases) {
         ASSERT_TRUE(m_edit.SetHtml(CString::FromUtf8(given), {})) << given;
