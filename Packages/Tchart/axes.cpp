@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-static constexpr COLORREF GRID = RGB(224, 224, 224), AXIS = RGB(140, 140, 140);
+static constexpr COLORREF GRID = RGB(224, 224, 224);
 
 static int Whole(double pixels)
 {
@@ -80,40 +80,40 @@ CRect PTChart_Plot::Box(double along1, double along2, double across1, double acr
 // ---- lines ---------------------------------------------------------------------------------------------------------
 
 // Through the whole plot at one value, so many pixels behind its front.
-static void AddRule(PTChart_Shapes& shapes, const PTChart_Plot& plot, double value, COLORREF colour, int behind = 0)
+static void AddRule(PTChart_Shapes& shapes, const PTChart_Plot& plot, double value, const CPen& pen, int behind = 0)
 {
     const CRect& rect = plot.rect;
     const int at = Whole(plot.Across(value));
-    const CRect box = plot.horizontal ? CRect{at + behind - 1, rect.top, at + behind, rect.bottom - behind}
-                                      : CRect{rect.left + behind, at - behind, rect.right, at - behind + 1};
+    const CRect box = plot.horizontal ? CRect{at + behind - pen.width, rect.top, at + behind, rect.bottom - behind}
+                                      : CRect{rect.left + behind, at - behind, rect.right, at - behind + pen.width};
     if (plot.horizontal ? box.right > rect.right : box.top < rect.top) return;
-    shapes.push_back({.box = box, .brush = {colour}});
+    shapes.push_back({.box = box, .brush = {pen.color}});
     if (behind == 0) return;
     const CFinePoint front =
         plot.horizontal ? CFinePoint{at - 0.5, rect.bottom + 0.0} : CFinePoint{rect.left + 0.0, at + 0.5};
-    shapes.push_back({.form = PTChart_Shape::Line,
-                      .points = {front, {front.x + behind, front.y - behind}},
-                      .pen = {PS_SOLID, 1, colour}});
+    shapes.push_back(
+        {.form = PTChart_Shape::Line, .points = {front, {front.x + behind, front.y - behind}}, .pen = pen});
 }
 
 void PTChart_AddGrid(PTChart_Shapes& shapes, const PTChart_Plot& plot)
 {
     const int behind = Whole(plot.depth * static_cast<double>(plot.picture.series));
     for (const double tick : plot.picture.scale.GetTicks())
-        AddRule(shapes, plot, tick, GRID, behind);
+        AddRule(shapes, plot, tick, {PS_SOLID, 1, GRID}, behind);
 }
 
 void PTChart_AddZero(PTChart_Shapes& shapes, const PTChart_Plot& plot)
 {
-    if (plot.Held(0) == 0) AddRule(shapes, plot, 0, AXIS);
+    if (plot.Held(0) == 0) AddRule(shapes, plot, 0, plot.picture.categoryPen);
 }
 
 static void AddValueAxis(PTChart_Shapes& shapes, const PTChart_Plot& plot)
 {
     const CRect& rect = plot.rect;
-    CRect line = plot.horizontal ? CRect{rect.left - 1, rect.bottom, rect.right, rect.bottom + 1}
-                                 : CRect{rect.left - 1, rect.top, rect.left, rect.bottom + 1};
-    shapes.push_back({.box = line, .brush = {AXIS}});
+    const CPen& pen = plot.picture.scalePen;
+    CRect line = plot.horizontal ? CRect{rect.left - 1, rect.bottom, rect.right, rect.bottom + pen.width}
+                                 : CRect{rect.left - pen.width, rect.top, rect.left, rect.bottom + 1};
+    shapes.push_back({.box = line, .brush = {pen.color}});
     line.InflateRect(PTChart_Gap, PTChart_Gap);
     shapes.push_back({.form = PTChart_Shape::Place, .box = line, .hit = {TChart_Hit::ValueAxis}});
 }
@@ -158,7 +158,8 @@ std::vector<CString> PTChart_InLines(const CString& label, const TChart_Font& fo
 static void AddTick(PTChart_Shapes& shapes, const PTChart_Plot& plot, int at)
 {
     const int edge = plot.horizontal ? plot.rect.left - PTChart_Gap : plot.rect.bottom;
-    shapes.push_back({.box = plot.Box(at, at + 1, edge, edge + PTChart_Gap), .brush = {AXIS}});
+    shapes.push_back(
+        {.box = plot.Box(at, at + 1, edge, edge + PTChart_Gap), .brush = {plot.picture.categoryPen.color}});
 }
 
 // Answers what they cover.

@@ -158,20 +158,20 @@ static std::vector<CFinePoint> Corners(CFinePoint at, double radius, int count, 
 
 void PTChart_Shapes::AddMarker(CFinePoint at, const TChart_Style& style, TChart_Hit hit, bool withRim)
 {
-    constexpr int Radius = 4;
+    const int radius = style.markerSize;
     const COLORREF colour = TChart_ColourFromIndex(style.markerColour);
     // A white rim keeps filled ones apart where lines cross.
     const CPen pen = !style.solid ? CPen{PS_SOLID, 1, colour} : withRim ? WHITE_PEN : NULL_PEN;
     const CBrush brush{style.solid ? colour : PTChart_White};
-    const auto polygon = [&](double radius, int count, double turn = 0) {
+    const auto polygon = [&](double reach, int count, double turn = 0) {
         push_back({.form = PTChart_Shape::Polygon,
-                   .points = Corners(at, radius, count, turn),
+                   .points = Corners(at, reach, count, turn),
                    .pen = pen,
                    .brush = brush,
                    .hit = hit});
     };
     const auto strokes = [&](int count, double turn) {
-        const std::vector<CFinePoint> ends = Corners(at, Radius + 1, 2 * count, turn);
+        const std::vector<CFinePoint> ends = Corners(at, radius + 1, 2 * count, turn);
         for (int i = 0; i < count; ++i)
             push_back({.form = PTChart_Shape::Line,
                        .points = {ends[i], ends[i + count]},
@@ -188,18 +188,18 @@ void PTChart_Shapes::AddMarker(CFinePoint at, const TChart_Style& style, TChart_
     case TChart_Marker::Asterisk:
         return strokes(3, 0);
     case TChart_Marker::UpTriangle:
-        return polygon(Radius + 2, 3);
+        return polygon(radius + 2, 3);
     case TChart_Marker::DownTriangle:
-        return polygon(Radius + 2, 3, 0.5);
+        return polygon(radius + 2, 3, 0.5);
     case TChart_Marker::Diamond:
-        return polygon(Radius + 1.5, 4);
+        return polygon(radius + 1.5, 4);
     case TChart_Marker::Circle:
-        return polygon(Radius + 0.5, 20);
+        return polygon(radius + 0.5, 20);
     case TChart_Marker::Dot:
-        return polygon(Radius - 1.5, 12);
+        return polygon(radius - 1.5, 12);
     case TChart_Marker::Box:
         const int x = static_cast<int>(std::lround(at.x)), y = static_cast<int>(std::lround(at.y));
-        const int half = pen.style == PS_NULL ? Radius - 1 : Radius;
+        const int half = pen.style == PS_NULL ? radius - 1 : radius;
         return push_back({.box = {x - half, y - half, x + half, y + half}, .pen = pen, .brush = brush, .hit = hit});
     }
 }

@@ -89,6 +89,7 @@ struct TChart_Style
 
     TChart_Marker marker = TChart_Marker::Box;
     int markerColour = TChart_Ink;
+    int markerSize = 4; // from its middle to its edge
     bool solid = true;  // a filled marker
     bool stems = false; // a line from each marker to the axis
 };
@@ -132,6 +133,8 @@ struct TChart_Text // one line; cut where it would leave the picture
     TChart_Font font;
 };
 
+inline constexpr CPen TChart_AxisPen{PS_SOLID, 1, RGB(140, 140, 140)};
+
 struct TChart_Picture
 {
     CSize size; // pixels of the window: the measure for fonts and lines on every target
@@ -144,6 +147,7 @@ struct TChart_Picture
     TChart_Scale scale;
     bool numbered = true;
     TChart_Font scaleFont;
+    CPen scalePen = TChart_AxisPen, categoryPen = TChart_AxisPen;
 
     // The n-th category stands at n + 1 on an axis from 0 to `categoryEnd`, in whose units `barWidth` and `barDepth`
     // count.

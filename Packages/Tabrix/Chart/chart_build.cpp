@@ -276,7 +276,9 @@ TChart_Picture ChartBuild(GChartInfo& chart, GChartContents contents, CSize size
     picture.series = chart.GetSeriesCount();
     picture.values = std::move(contents.values);
     picture.styles = chart.styles;
-    picture.barWidth = chart.HasSeries() ? 0.6 : 0.85;
+    picture.barWidth = chart.barWidth > 0 ? chart.barWidth : chart.HasSeries() ? 0.6 : 0.85;
+    picture.scalePen = chart.scalePen;
+    picture.categoryPen = chart.categoryPen;
     picture.categoryEnd = static_cast<double>(picture.GetCategoryCount() + 1);
     (chart.kind.IsPie() ? picture.legend : picture.categories) = std::move(contents.categories);
     if (chart.HasSeries()) picture.legend = std::move(contents.series);

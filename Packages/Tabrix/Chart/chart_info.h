@@ -41,6 +41,8 @@ struct GChartInfo
     bool autoScale = true;
     bool footnote = true;
     TChart_Scale scale; // set by hand, or the last automatic one
+    CPen scalePen = TChart_AxisPen, categoryPen = TChart_AxisPen;
+    double barWidth = 0; // of a bar or a group, as a part of its place; 0: what suits the chart
     TChart_Font scaleFont, categoryFont, titleFont, legendFont, layerFont;
     GChartRegion legendSide = GChartRegion::Right;
     CFinePoint legendCorner; // of a legend at no side: its top left one, in fractions of the window

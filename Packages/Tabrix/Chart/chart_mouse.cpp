@@ -2,6 +2,7 @@
 #include "Packages/Tabrix/Common/messages.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
 #include "Packages/Tabrix/Table/table_windows.h"
+#include "Platform/Base/module.h"
 #include "Resources/resource.h"
 
 // ---- clicks --------------------------------------------------------------------------------------------------------
@@ -119,7 +120,7 @@ void GChartView::OnMouseMove(UINT, CPoint point)
     }
     m_legendMoves |= std::abs(point.x - m_legendPress->x) > Tremble || std::abs(point.y - m_legendPress->y) > Tremble;
     if (!m_legendMoves) return;
-    SetCursor(CCursor::SizeAll);
+    SetCursor(CCursor::Load("DragLegend"));
     ShowDropPlace(GetLegendStrip(m_picture, ChartRegionAt(m_picture, point)));
 }
 
