@@ -32,7 +32,11 @@ CRect Inside(CRect rect)
 // ---- Geometry ----
 
 GQryscn_Screen::GQryscn_Screen(const CRect& area, const CFont& font, GLang_ID language)
-    : m_area(area), m_font(font), m_language(language)
+    : m_area(area),
+      m_ground(GetSysColor(COLOR_BTNFACE)),
+      m_ink(GetSysColor(COLOR_BTNTEXT)),
+      m_font(font),
+      m_language(language)
 {
     CBitmap scratch(1, 1);
     CDC dc(scratch);
@@ -129,7 +133,7 @@ void GQryscn_Screen::Write(CDC& dc, CRect rect, const CString& text, COLORREF co
 
 ErrorCode GQryscn_Screen::DrawGrid(CDC& dc) const
 {
-    dc.FillSolidRect(m_area, GetSysColor(COLOR_BTNFACE));
+    dc.FillSolidRect(m_area, m_ground);
     for (int column = 0; column < GetColumnCount(); ++column) {
         const CRect own = GetColumnRect(column);
         dc.FillSolidRect(own, White);
@@ -139,7 +143,7 @@ ErrorCode GQryscn_Screen::DrawGrid(CDC& dc) const
     }
     CRect label{0, m_grid.top, m_grid.left, m_grid.top + m_rowHeight};
     for (const uint32_t id : {IDS_QUERY_FIELD_LABEL, IDS_QUERY_VALUE_LABEL, IDS_QUERY_OR}) {
-        Write(dc, Inside(label), GetLabel(id), GetSysColor(COLOR_BTNTEXT), DT_RIGHT);
+        Write(dc, Inside(label), GetLabel(id), m_ink, DT_RIGHT);
         label.OffsetRect(0, m_rowHeight);
     }
     return 0;
@@ -180,7 +184,7 @@ ErrorCode GQryscn_Screen::DrawGroupBoundary(CDC& dc, int column) const
     GLOG_TRY(CheckColumn(column));
     const int middle = GetBoundaryRect(column).CenterPoint().x;
     Write(dc, {middle - SideMargin / 2, 0, middle + SideMargin / 2, m_grid.top},
-          GetLabel(m_boundaries[column] ? IDS_QUERY_OR : IDS_QUERY_AND), GetSysColor(COLOR_BTNTEXT), DT_CENTER);
+          GetLabel(m_boundaries[column] ? IDS_QUERY_OR : IDS_QUERY_AND), m_ink, DT_CENTER);
     return 0;
 }
 
@@ -206,6 +210,5 @@ ErrorCode GQryscn_Screen::MarkBoundary(CDC& dc, int column) const
 
 void GQryscn_Screen::DrawHint(CDC& dc, const CString& text) const
 {
-    Write(dc, {m_area.left, m_grid.bottom, m_area.right, GetButtonRect().bottom}, text, GetSysColor(COLOR_BTNTEXT),
-          DT_CENTER);
+    Write(dc, {m_area.left, m_grid.bottom, m_area.right, GetButtonRect().bottom}, text, m_ink, DT_CENTER);
 }

@@ -38,6 +38,9 @@ public:
     // With one column and two rows at least. Its words are in the language; 0 is English.
     GQryscn_Screen(const CRect& area, const CFont& font, GLang_ID language);
 
+    // White, whatever the colours of the desktop.
+    void UsePaperColors() { m_ground = RGB(255, 255, 255), m_ink = RGB(0, 0, 0); }
+
     // The column ends a group: it gives a gap at its right, unless it is the last in sight.
     void SetGroupBoundary(int column);
 
@@ -70,6 +73,7 @@ private:
     void Write(CDC& dc, CRect rect, const CString& text, COLORREF color, unsigned alignment) const;
 
     CRect m_area;
+    COLORREF m_ground, m_ink;
     CFont m_font;
     GLang_ID m_language;
     CRect m_grid; // its right and bottom lines lie just outside

@@ -45,6 +45,8 @@ const CMessageMap& GQview::Messages() const
                                      On::Message(GDrgobj_Message::ButtonUp, &GQview::OnDragButtonUp),
                                      On::Message(GDrgobj_Message::NonClient, &GQview::OnDragNonClient),
                                      Command(IDC_QUERY_GROUP, &GQview::JoinOrSplit),
+                                     Command(ID_PRINT, &GQview::Print),
+                                     On::Update(ID_PRINT, &GQview::OnUpdatePrint),
                                  }};
     return map;
 }
@@ -141,11 +143,11 @@ void GQview::OnQueryChanged()
 
 // ---- what is shown -------------------------------------------------------------------------------------------------
 
-GQryscn_Screen GQview::GetScreen() const
+GQryscn_Screen GQview::LayOut(const CRect& area, int first) const
 {
-    GQryscn_Screen screen(GetClientRect(), TableFonts::List, GetProgramLanguage());
-    for (int constraint = m_first; constraint + 1 < GetConstraintCount(); ++constraint)
-        if (EndsGroup(constraint)) screen.SetGroupBoundary(constraint - m_first);
+    GQryscn_Screen screen(area, TableFonts::List, GetProgramLanguage());
+    for (int constraint = first; constraint + 1 < GetConstraintCount(); ++constraint)
+        if (EndsGroup(constraint)) screen.SetGroupBoundary(constraint - first);
     return screen;
 }
 
@@ -197,37 +199,39 @@ void GQview::OnDraw(CDC& dc)
 ErrorCode GQview::DrawQuery(CDC& dc)
 {
     const GQryscn_Screen screen = GetScreen();
-    const int shown = std::min(GetConstraintCount() - m_first, screen.GetColumnCount());
-    GLOG_TRY(screen.DrawGrid(dc));
-    if (m_bAttached && shown == 0) screen.DrawHint(dc, LoadResourceText(IDS_QUERY_EMPTY));
-    for (int column = 0; column < shown; ++column) {
-        if (column + 1 < shown) GLOG_TRY(screen.DrawGroupBoundary(dc, column));
-        GLOG_TRY(DrawColumnHeading(dc, screen, column));
-        GLOG_TRY(DrawColumnValues(dc, screen, column));
-    }
-    if (const int current = m_current - m_first; current >= 0 && current < shown)
-        GLOG_TRY(screen.MarkColumn(dc, current, GQryscn_Screen::Mark::Current));
+    GLOG_TRY(DrawColumns(dc, screen, m_first, m_current));
+    if (m_bAttached && GetConstraintCount() == 0) screen.DrawHint(dc, LoadResourceText(IDS_QUERY_EMPTY));
     return DrawDropFeedback(dc, screen);
 }
 
-ErrorCode GQview::DrawColumnHeading(CDC& dc, const GQryscn_Screen& screen, int column)
+// Those that have room, with a mark on the current one.
+ErrorCode GQview::DrawColumns(CDC& dc, const GQryscn_Screen& screen, int first, int current)
 {
-    CString field, shown;
-    GLOG_TRY(m_query->GetConstraintField(m_first + column, field));
-    GLOG_TRY(GBlddef_GetOwnFieldAttribute(Definition(), field, GLNGDAT_NAME, GetModel()->GetLanguage(),
-                                          GetProgramLanguage(), shown));
-    return screen.DrawHeading(dc, column, shown, m_first + column == m_current);
+    const int shown = std::min(GetConstraintCount() - first, screen.GetColumnCount());
+    GLOG_TRY(screen.DrawGrid(dc));
+    for (int column = 0; column < shown; ++column) {
+        const int constraint = first + column;
+        CString field, name;
+        GLOG_TRY(m_query->GetConstraintField(constraint, field));
+        GLOG_TRY(GBlddef_GetOwnFieldAttribute(Definition(), field, GLNGDAT_NAME, GetModel()->GetLanguage(),
+                                              GetProgramLanguage(), name));
+        if (column + 1 < shown) GLOG_TRY(screen.DrawGroupBoundary(dc, column));
+        GLOG_TRY(screen.DrawHeading(dc, column, name, constraint == current));
+        GLOG_TRY(DrawColumnValues(dc, screen, column, constraint));
+    }
+    const bool isInSight = current >= first && current < first + shown;
+    return isInSight ? screen.MarkColumn(dc, current - first, GQryscn_Screen::Mark::Current) : 0;
 }
 
-ErrorCode GQview::DrawColumnValues(CDC& dc, const GQryscn_Screen& screen, int column)
+ErrorCode GQview::DrawColumnValues(CDC& dc, const GQryscn_Screen& screen, int column, int constraint)
 {
     size_t count = 0;
-    GLOG_TRY(m_query->GetConstraintValueCount(m_first + column, count));
+    GLOG_TRY(m_query->GetConstraintValueCount(constraint, count));
     const bool hasMore = std::cmp_greater(count, screen.GetRowCount());
     const int rows = hasMore ? screen.GetRowCount() - 1 : static_cast<int>(count);
     for (int row = 0; row < rows; ++row) {
         CString text;
-        GLOG_TRY(m_query->GetValueText(m_first + column, row, GetModel()->GetLanguage(), text));
+        GLOG_TRY(m_query->GetValueText(constraint, row, GetModel()->GetLanguage(), text));
         GLOG_TRY(screen.DrawCell(dc, row, column, text));
     }
     return hasMore ? screen.DrawMoreMarker(dc, column) : 0;

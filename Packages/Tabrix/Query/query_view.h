@@ -17,7 +17,7 @@ public:
     GTabrixView_Kind GetKind() const override { return GTabrixView_Kind::Query; }
 
     // As it is laid out now.
-    GQryscn_Screen GetScreen() const;
+    GQryscn_Screen GetScreen() const { return LayOut(GetClientRect(), m_first); }
     int GetFirstColumn() const { return m_first; } // the constraint that it shows
     int GetCurrentConstraint() const { return m_current; }
 
@@ -40,18 +40,24 @@ private:
     void OnQueryChanged();
 
     // ---- What is shown
+    GQryscn_Screen LayOut(const CRect& area, int first) const; // from that constraint on
     void Refresh();
     void PlaceGroupButton(const GQryscn_Screen& screen);
     void PlaceScrollBar(const GQryscn_Screen& screen);
     void FocusGroupButton();
     ErrorCode DrawQuery(CDC& dc);
-    ErrorCode DrawColumnHeading(CDC& dc, const GQryscn_Screen& screen, int column);
-    ErrorCode DrawColumnValues(CDC& dc, const GQryscn_Screen& screen, int column);
+    ErrorCode DrawColumns(CDC& dc, const GQryscn_Screen& screen, int first, int current);
+    ErrorCode DrawColumnValues(CDC& dc, const GQryscn_Screen& screen, int column, int constraint);
     ErrorCode DrawDropFeedback(CDC& dc, const GQryscn_Screen& screen) const;
     bool OnEraseBkgnd(CDC&) { return true; }
     void OnSize(UINT kind, int cx, int cy);
     void OnHScroll(UINT code, UINT position, CScrollBar* bar);
     bool OnMouseWheel(UINT keys, int delta, CPoint screenPoint);
+
+    // ---- Printing (query_print.cpp)
+    friend class GQueryPages;
+    ErrorCode Print();
+    void OnUpdatePrint(CCmdUI& ui) { ui.Enable(GetConstraintCount() > 0); }
 
     // ---- Editing
     void OnLButtonDblClk(UINT keys, CPoint point);
