@@ -1,13 +1,10 @@
 #include "Packages/Tabrix/Notes/summary_dialog.h"
 
-#include "Packages/Focal/focal.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Str/str.h"
 #include "Packages/Tabrix/Common/messages.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
-
-static constexpr int32_t MOST_TITLE = 255, MOST_TITLE_IN_41 = 60, MOST_KEYWORDS = 32, MOST_KEYWORD_LENGTH = 32;
 
 static constexpr std::pair<GLngdat_TextType, UINT> BOXES[] = {{GLNGDAT_TITLE, IDC_SUMMARY_TITLE},
                                                               {GLNGDAT_AUTHOR, IDC_SUMMARY_AUTHOR},
@@ -22,17 +19,18 @@ ErrorCode GSummaryDlg::DoInitDialog(bool& focusSet)
         .SetWindowText(m_path.empty() ? LoadResourceText(IDS_UNTITLED) : Path::Shown(Path::Name(m_path)));
     Item(IDC_SUMMARY_FOLDER).SetWindowText(Path::Shown(Path::Folder(m_path)));
     if (CWnd* const code = GetDlgItem(IDC_SUMMARY_CODE)) code->SetWindowText(m_code);
+    Item<CEdit>(IDC_SUMMARY_TITLE).SetLimitText(m_limits.title);
+    Item<CEdit>(IDC_SUMMARY_AUTHOR).SetLimitText(m_limits.author);
+    Item<CEdit>(IDC_SUMMARY_CATEGORY).SetLimitText(m_limits.category);
+    Item<CEdit>(IDC_SUMMARY_KEYWORDS).SetLimitText((m_limits.keywordLength + 2) * m_limits.keywords);
     for (const auto& [type, id] : BOXES) {
         CEdit& box = Item<CEdit>(id);
-        box.SetLimitText(type == GLNGDAT_TITLE      ? (m_format == 41 ? MOST_TITLE_IN_41 : MOST_TITLE)
-                         : type == GLNGDAT_KEYWORDS ? (MOST_KEYWORD_LENGTH + 2) * MOST_KEYWORDS
-                                                    : m_nameLimit);
         box.SetWindowText(m_texts[type]);
         box.SetSel(0, 0);
         box.SetReadOnly(m_readOnly);
         m_texts[type] = box.GetWindowText(); // as it comes back untouched
     }
-    GLOG_TRY(SetUpNotes(m_texts[GLNGDAT_NOTES], GFOCAL_MOST_NOTES, m_readOnly,
+    GLOG_TRY(SetUpNotes(m_texts[GLNGDAT_NOTES], m_limits.notes, m_readOnly,
                         {IDC_SUMMARY_FILE, IDC_SUMMARY_FOLDER, IDC_SUMMARY_TITLE, IDC_SUMMARY_AUTHOR,
                          IDC_SUMMARY_CATEGORY, IDC_SUMMARY_KEYWORDS}));
     Item(IDC_SUMMARY_TITLE).SetFocus();
@@ -48,18 +46,18 @@ bool GSummaryDlg::HasOtherChanges() const
 
 // Without blanks around them, and without empty ones. ERROR_CANCELLED when they are too many or too long: the user has
 // been told.
-static ErrorCode CheckKeywords(CString& keywords)
+static ErrorCode CheckKeywords(CString& keywords, const GSummaryDlg::Limits& limits)
 {
     std::vector<CString> words;
     GLOG_TRY(GStr_SplitFields(keywords, ',', words, SIZE_MAX, GStr_Quotes::Plain));
     keywords.Empty();
     int32_t count = 0;
     for (CString& word : words) {
-        if (word.Trim().GetLength() > MOST_KEYWORD_LENGTH)
-            return GLangm_ReportMessage(Shell::Kind::Warning, IDS_KEYWORD_TOO_LONG, MOST_KEYWORD_LENGTH);
+        if (word.Trim().GetLength() > limits.keywordLength)
+            return GLangm_ReportMessage(Shell::Kind::Warning, IDS_KEYWORD_TOO_LONG, limits.keywordLength);
         if (word.IsEmpty()) continue;
-        if (++count > MOST_KEYWORDS)
-            return GLangm_ReportMessage(Shell::Kind::Warning, IDS_TOO_MANY_KEYWORDS, MOST_KEYWORDS);
+        if (++count > limits.keywords)
+            return GLangm_ReportMessage(Shell::Kind::Warning, IDS_TOO_MANY_KEYWORDS, limits.keywords);
         keywords += count > 1 ? ',' + word : word;
     }
     return 0;
@@ -71,7 +69,8 @@ ErrorCode GSummaryDlg::DoOK(bool& close)
     Texts entered;
     for (const auto& [type, id] : BOXES)
         entered[type] = Item(id).GetWindowText();
-    if (entered[GLNGDAT_KEYWORDS] != m_texts[GLNGDAT_KEYWORDS] && CheckKeywords(entered[GLNGDAT_KEYWORDS]) != 0) {
+    if (entered[GLNGDAT_KEYWORDS] != m_texts[GLNGDAT_KEYWORDS] &&
+        CheckKeywords(entered[GLNGDAT_KEYWORDS], m_limits) != 0) {
         Item(IDC_SUMMARY_KEYWORDS).SetFocus();
         return 0;
     }
