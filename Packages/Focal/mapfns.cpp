@@ -127,6 +127,17 @@ ErrorCode PFocal_HasMaps(GIfile_File* file, int32_t dimension, bool& linked, boo
     return 0;
 }
 
+ErrorCode PFocal_FindDimensionOfPlaces(const PFocal_Table& table, int32_t& dimension)
+{
+    for (dimension = 0; dimension < table.DimensionCount(); ++dimension) {
+        bool linked = false, stored = false;
+        GLOG_TRY(PFocal_HasMaps(table.file.get(), dimension, linked, stored));
+        if (stored) return 0;
+    }
+    dimension = 0;
+    return 0;
+}
+
 ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::string_view path)
 {
     return PFocal_Call(handle, GFocal_LockMode::Write, [&](PFocal_Table& table) -> ErrorCode {
@@ -200,6 +211,12 @@ ErrorCode GFocal_HasDimensionMap(GFocal_Handle handle, int32_t dimension, bool& 
     return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) {
         return PFocal_HasMaps(table.file.get(), dimension, linked, stored);
     });
+}
+
+ErrorCode GFocal_FindDimensionOfPlaces(GFocal_Handle handle, int32_t& dimension)
+{
+    return PFocal_Call(handle, GFocal_LockMode::Read,
+                       [&](PFocal_Table& table) { return PFocal_FindDimensionOfPlaces(table, dimension); });
 }
 
 ErrorCode GFocal_GetItemMap(GFocal_Handle handle, int32_t dimension, int32_t item, int32_t& mapIndex, CString* code)

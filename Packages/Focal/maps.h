@@ -20,6 +20,8 @@ ErrorCode GFocal_GetMapField(GFocal_Handle table, int32_t dimension, int32_t& fi
 // Linked: to a map file; stored: in the table itself.
 ErrorCode GFocal_HasMaps(GFocal_Handle table, bool& linked, bool& stored);
 ErrorCode GFocal_HasDimensionMap(GFocal_Handle table, int32_t dimension, bool& linked, bool& stored);
+// The dimension of a map file whose items are the places; the first where none says so.
+ErrorCode GFocal_FindDimensionOfPlaces(GFocal_Handle mapFile, int32_t& dimension);
 // -1 for an item that no map shows; nothing is changed for a dimension without maps. The code may be left out (null);
 // asked for without a map file it answers 1.
 ErrorCode GFocal_GetItemMap(GFocal_Handle table, int32_t dimension, int32_t item, int32_t& mapIndex, CString* code);

@@ -66,6 +66,7 @@ using PFocal_MapMembers = std::vector<PFocal_MapGroupEntry>;
 ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& links);
 // Whether a dimension, or with -1 any one, has maps in another file and in the table itself.
 ErrorCode PFocal_HasMaps(GIfile_File* file, int32_t dimension, bool& linked, bool& stored);
+ErrorCode PFocal_FindDimensionOfPlaces(const PFocal_Table& table, int32_t& dimension);
 
 // ERROR_FAILED for a directory or a list of another shape. Writing a read-only file answers ERROR_TABLE_NOT_WRITABLE.
 ErrorCode PFocal_ReadMapDirectory(const PFocal_Table& table, PFocal_MapDirectory& directory);

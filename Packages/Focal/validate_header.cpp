@@ -251,14 +251,14 @@ ErrorCode PFocal_Validator::CheckExtendedDimensions(int32_t component)
     if (places.GetElementSize() != 4) return Stop("The Extended Dimension Array is the wrong type.");
     if (places.GetRank() != 1) return Stop("The Extended Dimension Array is not rank 1.");
     if (places.GetCount() != DimensionCount()) return Stop("The Extended Dimension Array is not the correct length.");
-    GZbtree_StringTree names; // in every language
+    DimensionNames names;
     for (int32_t dimension = 0; dimension < DimensionCount(); ++dimension)
         GLOG_TRY(
             CheckExtendedDimensionInfo(dimension, places.Elements<int32_t>()[static_cast<size_t>(dimension)], names));
     return 0;
 }
 
-ErrorCode PFocal_Validator::CheckExtendedDimensionInfo(int32_t dimension, int32_t component, GZbtree_StringTree& names)
+ErrorCode PFocal_Validator::CheckExtendedDimensionInfo(int32_t dimension, int32_t component, DimensionNames& names)
 {
     GIfile_Array rows;
     GLOG_TRY(Read(PFOCAL_FIRST_DIMENSION + dimension, component, rows));
@@ -274,7 +274,7 @@ ErrorCode PFocal_Validator::CheckExtendedDimensionInfo(int32_t dimension, int32_
 }
 
 ErrorCode PFocal_Validator::CheckExtendedDimensionRecord(int32_t dimension, int32_t place, std::span<const uint8_t> row,
-                                                         GZbtree_StringTree& names)
+                                                         DimensionNames& names)
 {
     PFocal_ExtendedDimensionRecord record;
     GLOG_TRY(record.Read(row));
@@ -300,12 +300,11 @@ ErrorCode PFocal_Validator::CheckExtendedDimensionRecord(int32_t dimension, int3
 
 // The first language repeats what the dimension directory says. No two dimensions may share a name, in any languages.
 ErrorCode PFocal_Validator::CheckDimensionName(int32_t dimension, int32_t place,
-                                               const PFocal_ExtendedDimensionRecord& record, GZbtree_StringTree& names)
+                                               const PFocal_ExtendedDimensionRecord& record, DimensionNames& names)
 {
-    const auto self = static_cast<uint32_t>(dimension);
     if (place == 0) {
         const PFocal_DimensionRecord& first = At(dimension).record;
-        GLOG_TRY(names.Insert(first.name, self));
+        names.emplace(first.name, dimension);
         if (record.name != first.name) Warn("The Extended Dimension Name does not match the Default Dimension Name.");
         if (record.description != first.description)
             Warn("The Extended Dimension Description does not match the Primary Dimension Description.");
@@ -313,11 +312,11 @@ ErrorCode PFocal_Validator::CheckDimensionName(int32_t dimension, int32_t place,
             Warn("The Extended Default Dimension Field does not match the Primary Default Dimension Field");
         return 0;
     }
-    uint32_t owner = 0;
-    bool known = false;
-    GLOG_TRY(names.Find(record.name, owner, known));
-    if (!known) return names.Insert(record.name, self);
-    return owner == self ? 0 : Stop("Duplicate dimension name %s.", record.name);
+    const auto [first, last] = names.equal_range(record.name);
+    if (std::any_of(first, last, [&](const auto& known) { return known.second != dimension; }))
+        return Stop("Duplicate dimension name %s.", record.name);
+    names.emplace(record.name, dimension);
+    return 0;
 }
 
 ErrorCode PFocal_Validator::CheckDefaultLabelField(int32_t dimension, int32_t field, int32_t language)

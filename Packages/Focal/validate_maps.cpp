@@ -54,7 +54,7 @@ ErrorCode PFocal_Validator::CheckMapDirectory()
     if (rows.GetElementSize() != 1) return Stop("The Map Directory is the wrong type.");
     if (rows.GetRank() != 2) return Stop("The Map Directory is not rank 2.");
     if (rows.GetColumns() != PFocal_MapDirectoryRow::Size) return Stop("The Map Directory is not the correct width.");
-    MapRecords maps{m_file.get(), {}, {}};
+    MapRecords maps{.file = m_file.get()};
     GLOG_TRY(PFocal_ReadRows(rows, maps.rows));
     for (int32_t record = 0; record < rows.GetRows(); ++record)
         GLOG_TRY(CheckMapRecord(maps, record));
@@ -87,11 +87,12 @@ ErrorCode PFocal_Validator::CheckLinkedMapFile(int32_t dimension, const std::str
     if (IsDamage(opened)) return Stop("The map file '%s' is corrupted.", Path::Shown(path));
     GLOG_TRY(opened);
     GLOG_TRY(table.Open(m_path));
-    MapRecords maps{mapTable->file.get(), {}, {}};
+    MapRecords maps{.file = mapTable->file.get()};
     bool exists = false;
     GLOG_TRY(GIfile_ComponentExists(maps.file, PFOCAL_MAPS, 0, exists));
     if (!exists || mapTable->dimensions.empty()) return Stop("The map file '%s' is corrupted.", Path::Shown(path));
     GLOG_TRY(PFocal_ReadMapDirectory(*mapTable, maps.rows));
+    GLOG_TRY(PFocal_FindDimensionOfPlaces(*mapTable, maps.places));
     maps.users.assign(maps.rows.size(), NoUser);
 
     const ErrorCode code = CheckMapItems(*table, *mapTable, dimension, field, maps);
@@ -99,7 +100,7 @@ ErrorCode PFocal_Validator::CheckLinkedMapFile(int32_t dimension, const std::str
         const int32_t item = record++;
         if (user != UsedByPart) continue;
         CString mapCode;
-        GLOG_TRY(PFocal_GetItemCode(*mapTable, 0, PFocal_FirstLanguage(*mapTable), item, mapCode));
+        GLOG_TRY(PFocal_GetItemCode(*mapTable, maps.places, PFocal_FirstLanguage(*mapTable), item, mapCode));
         Warn("Map code \"%s\" is not defined in the file but some of its regions are linked.", mapCode);
     }
     GLOG_TRY(code);
@@ -117,7 +118,7 @@ ErrorCode PFocal_Validator::CheckMapItems(PFocal_Table& table, PFocal_Table& map
             int32_t place = 0;
             bool found = false;
             if (PFocal_CheckName(text, code) == 0 && code != " ")
-                GLOG_TRY(mapTable.FindItemByCode(0, code, place, found));
+                GLOG_TRY(mapTable.FindItemByCode(maps.places, code, place, found));
             if (!found) {
                 CString itemCode;
                 GLOG_TRY(PFocal_GetItemCode(table, dimension, language, item, itemCode));

@@ -7,6 +7,7 @@
 #include "Platform/Base/file.h"
 
 #include <bitset>
+#include <map>
 
 // One run of the validator over one table file. It trusts nothing that it has not checked, and reads everything anew:
 // what the engine takes for granted, and what it mends without a word, is told here.
@@ -127,11 +128,12 @@ private:
     ErrorCode CheckLanguageTable(int32_t component);
     ErrorCode CheckLanguageEntry(int32_t place, std::span<const uint8_t> row);
     ErrorCode CheckExtendedDimensions(int32_t component);
-    ErrorCode CheckExtendedDimensionInfo(int32_t dimension, int32_t component, GZbtree_StringTree& names);
+    using DimensionNames = std::multimap<CString, int32_t>; // in every language, and whose they are
+    ErrorCode CheckExtendedDimensionInfo(int32_t dimension, int32_t component, DimensionNames& names);
     ErrorCode CheckExtendedDimensionRecord(int32_t dimension, int32_t place, std::span<const uint8_t> row,
-                                           GZbtree_StringTree& names);
+                                           DimensionNames& names);
     ErrorCode CheckDimensionName(int32_t dimension, int32_t place, const PFocal_ExtendedDimensionRecord& record,
-                                 GZbtree_StringTree& names);
+                                 DimensionNames& names);
     ErrorCode CheckDefaultLabelField(int32_t dimension, int32_t field, int32_t language);
     ErrorCode CheckItemNotesField(int32_t dimension, int32_t field, int32_t language);
     ErrorCode CheckFileId(int32_t component);
@@ -189,8 +191,9 @@ private:
     struct MapRecords // of one map directory
     {
         GIfile_File* file = nullptr;
-        std::vector<PFocal_MapDirectoryRow> rows;
-        std::vector<int32_t> users; // by row: the item that is shown there, or one of the numbers below
+        int32_t places = 0; // the dimension whose items they show
+        std::vector<PFocal_MapDirectoryRow> rows = {};
+        std::vector<int32_t> users = {}; // by row: the item that is shown there, or one of the numbers below
     };
     ErrorCode CheckMapRecord(const MapRecords& maps, int32_t record);
     ErrorCode CheckLinkedMapFile(int32_t dimension, const std::string& path, int32_t field);

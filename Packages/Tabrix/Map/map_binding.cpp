@@ -25,20 +25,6 @@ ErrorCode AsMapFileError(ErrorCode code, const std::string& path)
     return GLangm_SetErrorMessage(IDS_MAP_FILE_NOT_READ, code, Path::Shown(path), reason);
 }
 
-// The one whose items are the places of a map file; the first where none says so.
-static ErrorCode FindDimensionOfPlaces(GFocal_Handle file, int32_t& dimension)
-{
-    int32_t count = 0;
-    GLOG_TRY(GFocal_GetDimensionCount(file, count));
-    for (dimension = 0; dimension < count; ++dimension) {
-        bool linked = false, stored = false;
-        GLOG_TRY(GFocal_HasDimensionMap(file, dimension, linked, stored));
-        if (stored) return 0;
-    }
-    dimension = 0;
-    return 0;
-}
-
 ErrorCode GMapBinding::WithMapFile(GFocal_OpenMode mode, FunctionRef<ErrorCode(GFocal_Handle file)> work) const
 {
     std::string own;
@@ -98,7 +84,7 @@ ErrorCode GMapBinding::AssignMapIndexes(std::vector<CString>& missing)
         GLOG_TRY(GFocal_GetHandleMode(file, granted));
         m_isWritable = !m_model.IsReadOnly() && GFocal_OpenMode(granted) != GFocal_OpenMode::Read;
         int32_t places = m_dimension;
-        if (!stored) GLOG_TRY(FindDimensionOfPlaces(file, places));
+        if (!stored) GLOG_TRY(GFocal_FindDimensionOfPlaces(file, places));
         return m_atlas.Read(file, places);
     });
     GLOG_TRY(AsMapFileError(code, m_path));
