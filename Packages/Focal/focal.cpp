@@ -2,7 +2,9 @@
 
 #include "Packages/Env/env.h"
 #include "Packages/Errmsg/errmsg.h"
+#include "Packages/Langm/langm.h"
 #include "Packages/Vchar/vchar.h"
+#include "Resources/resource.h"
 
 #include <algorithm>
 
@@ -151,6 +153,7 @@ ErrorCode GFocal_Purge(GFocal_Handle handle)
 
 namespace {
 
+constexpr int MostCharacters = 255;          // of a title, an author or a category
 constexpr int32_t MostAuthorCharacters = 64; // of what is given, whatever is stored
 
 ErrorCode StoreText(PFocal_Table& table, CString PFocal_Language::*member, int32_t language, const CString& text,
@@ -158,10 +161,12 @@ ErrorCode StoreText(PFocal_Table& table, CString PFocal_Language::*member, int32
 {
     const int32_t slot = table.FindLanguageSlot(language);
     if (slot < 0) return GLOG_FAIL(ERROR_FAILED);
-    if (text.GetLength() > (table.format == 41 ? mostInFormat41 : 255)) {
+    if (table.format == 41 && text.GetLength() > mostInFormat41) {
         GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TextTooLongForOldFormat, name));
         return GLOG_FAIL(ERROR_TEXT_TOO_LONG);
     }
+    if (text.GetLength() > MostCharacters)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_SUMMARY_TEXT_TOO_LONG, ERROR_TEXT_TOO_LONG, text, MostCharacters));
     table.Language(slot).*member = text;
     table.changed = true;
     return 0;

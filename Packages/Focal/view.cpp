@@ -65,8 +65,10 @@ void SetDefaultLayout(PFocal_Table& table)
 
 ErrorCode PFocal_Table::ResetView()
 {
+    const int32_t yearStart = PFocal_GetYearStart(*this); // another month would give stored years other names
     view = PFocal_View();
     view.periodicity = information.periodicity;
+    view.fiscalMonth = yearStart;
     for (PFocal_Dimension& dimension : dimensions)
         dimension.view.Reset(dimension.Slots());
     SetDefaultLayout(*this);

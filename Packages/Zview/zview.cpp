@@ -55,11 +55,14 @@ ErrorCode GZview_View::Reset()
 
 ErrorCode GZview_View::MergeTable(std::string_view path, GFocal_MergeQuestion* question)
 {
-    GLOG_TRY(GFocal_MergeTable(m_table, path, true, question));
+    const GFocal_Handle before = m_table;
+    const ErrorCode merged = GFocal_MergeTable(m_table, path, true, question);
+    if (merged != 0 && (m_table == before || m_table == GFOCAL_NO_TABLE)) return GLOG_FAIL(merged);
     m_definition.reset();
     GLOG_TRY(Attach());
     GLOG_TRY(LoadDecimals());
     GLOG_TRY(GFocal_Purge(m_table));
+    GLOG_TRY(merged);
     return 0;
 }
 

@@ -38,6 +38,8 @@ const CMessageMap& GDimview::Messages() const
                                      Command(ID_PRINT, &GDimview::OnPrintDimension),
                                      Command(ID_IMPORT_ITEMS, ImportItems),
                                      Rule(ID_IMPORT_ITEMS, CanAddField),
+                                     Command(ID_MERGE_TABLE, MergeTable),
+                                     Rule(ID_MERGE_TABLE, CanMergeTable),
                                      Command(ID_FIND, Find),
                                      Rule(ID_FIND, HasItems),
                                      Command(ID_NEXT_LABEL_FIELD, NextLabelField),

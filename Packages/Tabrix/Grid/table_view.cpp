@@ -61,6 +61,8 @@ const CMessageMap& GTableView::Messages() const
                                      Command(ID_PRINT_SETUP, SetUpTablePages),
                                      Command(ID_IMPORT_ITEMS, ImportItems),
                                      Rule(ID_IMPORT_ITEMS, CanAddField),
+                                     Command(ID_MERGE_TABLE, MergeTable),
+                                     Rule(ID_MERGE_TABLE, CanMergeTable),
                                      Command(ID_WORKSHEET, OpenAsWorksheet),
                                      Rule(ID_WORKSHEET, HasItems),
                                      Command(ID_DISTRIBUTION, MakeDistribution),
@@ -104,8 +106,13 @@ void GTableView::OnInitialUpdate()
 
 ErrorCode GTableView::Attach()
 {
-    GZview_View& model = *GetModel();
     GLOG_TRY(AttachTable());
+    return BeginView();
+}
+
+ErrorCode GTableView::BeginView()
+{
+    GZview_View& model = *GetModel();
     const int32_t count = model.GetDimensionCount();
     if (count == 0) return 0;
     GLOG_TRY(model.SetCurrentDimension(std::max(0, count - 2)));

@@ -28,6 +28,9 @@ public:
     CRect GetCurrentCellRect() const;
     bool IsOverDataCell(CPoint point) const; // not while one is edited
 
+    // Arranges a table that is shown as it is stored for the user: after opening it, and when its view has begun anew.
+    ErrorCode BeginView();
+
     // ---- The current cell and the selection
     // After the arrangement of the table has changed.
     void UpdateGridMetrics();

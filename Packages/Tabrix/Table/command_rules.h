@@ -41,6 +41,7 @@ CommandRule HasCells; // every dimension shows something
 CommandRule CanPaste;
 CommandRule CanShowItemSummary;
 CommandRule CanShowChart;
+CommandRule CanMergeTable;
 
 // ---- record_rules.cpp: tables that have a build definition
 CommandRule IsExtractDefinition;

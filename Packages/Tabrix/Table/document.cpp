@@ -98,6 +98,13 @@ ErrorCode GTabrixDoc::BeginEmptyTable()
     return code;
 }
 
+ErrorCode GTabrixDoc::MergeTable(const std::string& path, GFocal_MergeQuestion& question)
+{
+    const ErrorCode code = GZview_View::MergeTable(path, &question);
+    m_hTable = GetTable();
+    return code;
+}
+
 // ---- saving and closing ---------------------------------------------------------------------------------------------
 
 bool GTabrixDoc::SaveByItself(bool mayTell)

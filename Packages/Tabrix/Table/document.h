@@ -57,6 +57,8 @@ public:
     ErrorCode CloseTable();
     // After the table of an extract was built: leaves it to whoever has opened it, and shows a new, empty one.
     ErrorCode BeginEmptyTable();
+    // GZview_View::MergeTable for an open document. Without success the table is as it was, or closed.
+    ErrorCode MergeTable(const std::string& path, GFocal_MergeQuestion& question);
 
     CString m_strTopField;      // of the build definition: in the first row of the build bar; empty: the first
     CString m_strSelectedField; // chosen there; empty: none

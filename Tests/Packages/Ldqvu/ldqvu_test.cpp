@@ -212,6 +212,10 @@ TEST_F(JobTest, ABadJobCostsNoTable)
         EXPECT_EQ(Files(), before);
         ASSERT_EQ(Bytes("out.qvt"), "old") << from;
     }
+    CString message;
+    EXPECT_EQ(Load(With(FullJob, "Persons", std::string(256, 'x'))), ERROR_TEXT_TOO_LONG);
+    EXPECT_EQ(GLog_GetMessage(message), 0u);
+    EXPECT_GE(message.Find("at most 255"), 0) << message.c_str();
     FailAtEveryStep("out.qvt", [&] { return Load(FullJob); });
 }
 

@@ -1,0 +1,102 @@
+#include "Packages/Fildlg/fildlg.h"
+#include "Packages/Focal/merge.h"
+#include "Packages/Focalu/focalu.h"
+#include "Packages/Langm/langm.h"
+#include "Packages/Tabrix/Commands/table_commands.h"
+#include "Packages/Tabrix/Common/messages.h"
+#include "Packages/Tabrix/Common/progress.h"
+#include "Packages/Tabrix/Grid/table_view.h"
+#include "Packages/Tabrix/Table/document.h"
+#include "Platform/Base/path.h"
+#include "Resources/resource.h"
+
+// Merge a Table: what another table file holds, into the open table.
+
+namespace {
+
+class SourceDialog : public GFildlg_OpenDialog
+{
+public:
+    explicit SourceDialog(GFocal_Handle target) : m_target(target) {}
+
+protected:
+    ErrorCode CheckName(const std::string& path, bool& accepted) override
+    {
+        GFocal_Handle table = GFOCAL_NO_TABLE;
+        bool isOpen = false;
+        GLOG_TRY(GFocal_FindOpenTable(path, table, isOpen, GFocal_OpenMode::Any));
+        accepted = !isOpen || table != m_target;
+        return accepted ? 0 : GLangm_MessageBox(Shell::Kind::Information, IDS_MERGE_WITH_ITSELF);
+    }
+
+private:
+    const GFocal_Handle m_target;
+};
+
+// The tables of a series lie side by side, as a rule.
+ErrorCode ChooseSource(GTabrixView& window, std::string& path)
+{
+    const GZview_View& model = *window.GetModel();
+    if (!model.IsTemporaryTable()) {
+        GLOG_TRY(model.GetTablePath(path));
+        path = Path::Join(Path::Folder(path), "");
+    }
+    SourceDialog dialog(model.GetTable());
+    dialog.SetOwner(&window);
+    GLOG_TRY(dialog.AddFileType(GFnutil_Table));
+    GFildlg_DialogIds ids;
+    GLOG_TRY(ids.SetTitleId(IDS_MERGE_TITLE));
+    return dialog.RunWithIds(path, ids);
+}
+
+ErrorCode Confirm(uint32_t question, const CString& source, bool& confirmed)
+{
+    Shell::Answer answer = Shell::Answer::No;
+    GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::YesNoDefaultNo, answer, question, source, source));
+    confirmed = answer == Shell::Answer::Yes;
+    return 0;
+}
+
+class Question : public GFocal_MergeQuestion
+{
+public:
+    explicit Question(const CString& source) : m_source(source) {}
+    ErrorCode Ask(GFocal_MergeConflict conflict, bool& goOn) override
+    {
+        const bool isFootnotes = conflict == GFocal_MergeConflict::Footnotes;
+        return Confirm(isFootnotes ? IDS_ASK_MERGE_FOOTNOTES : IDS_ASK_MERGE_MISSING_VALUES, m_source, goOn);
+    }
+
+private:
+    const CString m_source;
+};
+
+} // namespace
+
+ErrorCode MergeTable(GTabrixView& window)
+{
+    GTabrixDoc& document = *window.GetDocument();
+    std::string path;
+    GLOG_TRY(ChooseSource(window, path));
+    if (const ErrorCode code = GFocalu_ReadTable(path, [](GFocal_Handle) -> ErrorCode { return 0; })) {
+        ShowFileError(path, AsReadError(code)); // before the user has to decide anything
+        return ERROR_CANCELLED;
+    }
+    const CString source = Path::Shown(Path::Name(path));
+    bool confirmed = false;
+    GLOG_TRY(Confirm(IDS_ASK_MERGE, source, confirmed));
+    if (!confirmed) return ERROR_CANCELLED;
+
+    const GTscalc_Settings before = document.CopyTimeSeriesSettings();
+    Question question(source);
+    const ErrorCode code =
+        WithProgress([&](GStatus_Reporter&) -> ErrorCode { return document.MergeTable(path, question); });
+    // The command is there for tables that can be changed: another window can still keep this one from it.
+    if (code == ERROR_TABLE_NOT_WRITABLE) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MERGE_TABLE_IN_USE, code));
+    GLOG_TRY(code);
+
+    for (int32_t dimension = 0; dimension < document.GetDimensionCount(); ++dimension)
+        GLOG_TRY(document.EnsureVisibleLabelFields(dimension));
+    if (GTableView* const grid = document.FindTableView()) GLOG_TRY(grid->BeginView());
+    return ShowAnew(window, before);
+}

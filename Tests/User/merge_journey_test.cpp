@@ -1,0 +1,161 @@
+#include "Tests/User/program.h"
+
+#include <map>
+
+namespace {
+
+// Dimensions of unemployment.qvt and of income.qvt; the other one is 1 and 0.
+constexpr int32_t STATE = 0, MONTH = 1;
+
+// By the codes of their two items: the figure, or the number of a missing value.
+using Cells = std::map<std::pair<std::string, std::string>, std::string>;
+
+class Merging : public Journey
+{
+protected:
+    Merging() { CopySample("income.qvt", Path("")); }
+
+    // Leaves the items from one to before another.
+    static void KeepItems(GFocal_Handle table, int32_t dimension, int32_t first, int32_t end)
+    {
+        std::vector<int32_t> others;
+        GFocal_ForEachItem(table, dimension, [&](int32_t item, bool&) -> ErrorCode {
+            if (item < first || item >= end) others.push_back(item);
+            return 0;
+        });
+        ASSERT_EQ(GFocal_DeleteItems(table, dimension, others), 0u);
+    }
+    // A copy of a sample that has gone its own way.
+    void Make(const std::string& name, const std::string& sample,
+              const std::function<void(GFocal_Handle)>& change) const
+    {
+        std::filesystem::copy_file(Path(sample), Path(name));
+        GFocal_Handle table = GFOCAL_NO_TABLE;
+        ASSERT_EQ(GFocal_Open(Path(name), GFocal_OpenMode::Write, table), 0u);
+        change(table);
+        ASSERT_EQ(GFocal_Close(table), 0u);
+    }
+
+    Cells Read(const std::string& name) const
+    {
+        GFocal_Handle table = GFOCAL_NO_TABLE;
+        Cells cells;
+        GTscalc_Settings stored;
+        stored.SetTargetPeriodicity(12);
+        EXPECT_EQ(GFocal_Open(Path(name), GFocal_OpenMode::Read, table), 0u);
+        GFocal_ForEachItem(table, 0, [&](int32_t row, bool&) -> ErrorCode {
+            return GFocal_ForEachItem(table, 1, [&](int32_t column, bool&) -> ErrorCode {
+                CString first, second;
+                double value = 0;
+                uint8_t code = 0;
+                EXPECT_EQ(GFocal_GetItemCode(table, 0, GLANG_ENGLISH, row, first), 0u);
+                EXPECT_EQ(GFocal_GetItemCode(table, 1, GLANG_ENGLISH, column, second), 0u);
+                EXPECT_EQ(GFocal_GetCellValue(table, stored, std::array{row, column}, value, code), 0u);
+                cells[{first.Bytes(), second.Bytes()}] =
+                    code ? CString::Formatted("(%d)", code).Bytes() : CString::Formatted("%.3f", value).Bytes();
+                return 0;
+            });
+        });
+        EXPECT_EQ(GFocal_Close(table), 0u);
+        return cells;
+    }
+
+    static void AddToTotal(Cells& cells, const std::string& month, double difference)
+    {
+        std::string& total = cells[{"T", month}];
+        total = CString::Formatted("%.3f", std::stod(total) + difference).Bytes();
+    }
+
+    // The boxes that follow the file dialog get these buttons.
+    void Merge(const std::string& name, const std::vector<UINT>& boxes) const
+    {
+        Confirm(
+            ID_MERGE_TABLE, [&](CDialog& dialog) { dialog.Item(IDC_FILE_NAME).SetWindowPath(Path(name)); }, boxes);
+    }
+};
+
+} // namespace
+
+TEST_F(Merging, TheNewYearJoinsTheTableOfTheLast)
+{
+    Make("last.qvt", "unemployment.qvt", [](GFocal_Handle table) { KeepItems(table, MONTH, 0, 108); });
+    Make("new.qvt", "unemployment.qvt", [](GFocal_Handle table) {
+        KeepItems(table, MONTH, 96, 120); // with the year before, in which a figure was revised
+        ASSERT_EQ(GFocal_PutCell(table, std::array{1, 96}, 1000, 0, GFOCAL_REPLACE), 0u);
+    });
+    Cells expected = Read("unemployment.qvt");
+    AddToTotal(expected, "Jan2008", 1000 - std::stod(expected[{"AGR", "Jan2008"}]));
+    expected[{"AGR", "Jan2008"}] = "1000.000";
+
+    GTableView& grid = Open("last.qvt");
+    for (const UINT window : {ID_CHART_WINDOW, ID_TABLE_SUMMARY, ID_DIMENSION_WINDOW}) {
+        grid.GetParentFrame()->ActivateFrame();
+        Choose(window);
+    }
+    Merge("new.qvt", {IDYES});
+    EXPECT_EQ(grid.GetModel()->GetLayout().Dimension(MONTH).GetPositionCount(), 120);
+    ASSERT_TRUE(FindOpenTableWindow(Path("last.qvt")));
+    grid.GetParentFrame()->ActivateFrame();
+    ASSERT_EQ(grid.MoveCurrentCell(1, 0, true), 0u);
+    Paste("7"); // the windows go on with the table that took its place
+    expected[{"AGR", "Jan2000"}] = "7.000";
+    Choose(ID_CLOSE_ALL);
+    EXPECT_EQ(Read("last.qvt"), expected);
+}
+
+TEST_F(Merging, EachRegionBringsItsOwnFile)
+{
+    Make("all.qvt", "income.qvt", [](GFocal_Handle table) { KeepItems(table, STATE, 0, 20); });
+    Make("south.qvt", "income.qvt", [](GFocal_Handle table) { KeepItems(table, STATE, 20, 35); });
+    Make("west.qvt", "income.qvt", [](GFocal_Handle table) { KeepItems(table, STATE, 35, 52); });
+    GTableView& grid = Open("all.qvt");
+    Choose(ID_MAP_WINDOW);
+    EXPECT_FALSE(IsPossible(ID_MERGE_TABLE));
+    grid.GetParentFrame()->ActivateFrame();
+    Merge("south.qvt", {IDYES});
+    Merge("west.qvt", {IDYES});
+    Choose(ID_CLOSE_ALL);
+    EXPECT_EQ(Read("all.qvt"), Read("income.qvt"));
+}
+
+TEST_F(Merging, WhatDoesNotFitChangesNothing)
+{
+    Make("damaged.qvt", "unemployment.qvt", [](GFocal_Handle) {});
+    std::filesystem::resize_file(Path("damaged.qvt"), 700);
+    Make("signs.qvt", "unemployment.qvt", [](GFocal_Handle table) { // the same in English alone
+        ASSERT_EQ(GFocal_SetMissingValueText(table, 2, GLANG_FRENCH, "nd", "Non disponible"), 0u);
+        ASSERT_EQ(GFocal_PutCell(table, std::array{1, 0}, 0, 2, GFOCAL_REPLACE), 0u);
+    });
+    Cells expected = Read("unemployment.qvt");
+    GTableView& grid = Open("unemployment.qvt");
+    ASSERT_EQ(grid.GetModel()->ShowOnlyItems(MONTH, std::array{1, 2}), 0u);
+
+    struct Case
+    {
+        const char* name;
+        std::vector<UINT> boxes;
+        const char* words; // of the last box
+    };
+    for (const Case& one :
+         {Case{"damaged.qvt", {IDOK}, "damaged"}, Case{"income.qvt", {IDYES, IDOK}, "differ"},
+          Case{"signs.qvt", {IDNO}, "cannot be undone"}, Case{"signs.qvt", {IDYES, IDNO}, "becomes the first one"}}) {
+        Merge(one.name, one.boxes);
+        EXPECT_TRUE(Said(one.words)) << Drive::LastMessage().c_str();
+        EXPECT_EQ(grid.GetModel()->GetLayout().Dimension(MONTH).GetPositionCount(), 2) << one.name;
+        EXPECT_EQ(Read("unemployment.qvt"), expected) << one.name;
+    }
+    Drive::AnswerNext([&](CDialog& dialog) {
+        dialog.Item(IDC_FILE_NAME).SetWindowPath(Path("unemployment.qvt"));
+        Drive::AnswerNext(IDOK);
+        Drive::ClickItem(dialog, IDOK);
+        EXPECT_TRUE(Said("open in the window"));
+        Drive::ClickItem(dialog, IDCANCEL);
+    });
+    Choose(ID_MERGE_TABLE);
+
+    Merge("signs.qvt", {IDYES, IDYES});
+    AddToTotal(expected, "Jan2000", -std::stod(expected[{"AGR", "Jan2000"}]));
+    expected[{"AGR", "Jan2000"}] = "(1)";
+    Choose(ID_CLOSE_ALL);
+    EXPECT_EQ(Read("unemployment.qvt"), expected);
+}
