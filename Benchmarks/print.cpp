@@ -56,7 +56,7 @@ int main()
         Must(pages.DrawPage(paper, ++page));
     };
     const double first = ShortestTime([&] {
-        Must(pages.Layout(setup, progress));
+        Must(pages.StartJob(setup, progress));
         preview();
     });
     std::printf("%d pages\n", pages.GetPageCount());

@@ -46,7 +46,7 @@ int32_t PBld_Dimension::FindBand(const char* record) const
     double number = 0;
     if (field.dataType & (GDT_CHARACTER | GDT_NUMERIC | GDT_RAW))
         number = GBlddef_ParseNumber(bytes);
-    else if (GBlddef_ReadNumber(field.dataType, bytes, field.decimals, number) != 0)
+    else if (GBlddef_RawValueToDouble(field.dataType, bytes, field.decimals, number) != 0)
         return GQeval_RawMap::Unknown;
     const auto* entry = m_bands->FindValue(number);
     return entry ? entry->band.GetValue() : GQeval_RawMap::Unknown;

@@ -130,7 +130,7 @@ private:
         if (m_series >= 0) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TWO_SERIES, 6013));
         m_series = number;
         m_itemVariables.resize(dimension.slots);
-        for (const GBlddef_Member& member : series.members) {
+        for (const GBlddef_GroupingMember& member : series.members) {
             int32_t item = -1;
             std::optional<size_t> variable;
             GLOG_TRY(m_variables.AddFieldStatistics(m_definition, member, variable));
@@ -145,7 +145,7 @@ private:
     }
 
     // -1 for a member whose item is gone.
-    ErrorCode FindMemberItem(const GBlddef_Grouping& series, const GBlddef_Member& member, int32_t& item) const
+    ErrorCode FindMemberItem(const GBlddef_Grouping& series, const GBlddef_GroupingMember& member, int32_t& item) const
     {
         int32_t type = 0, day = 0;
         GLOG_TRY(GFocal_GetDimensionType(m_table, m_series, type));

@@ -48,7 +48,7 @@ ErrorCode DescribeField(const GBlddef_Definition& definition, const CString& fie
     GLOG_TRY(GBlddef_GetFieldAttribute(definition, field, GLNGDAT_NAME, language, text));
     if (place.kind != GBlddef_FieldKind::Grouping) return 0;
     CString labels;
-    for (const GBlddef_Member& member : definition.GetGroupings()[place.index].members)
+    for (const GBlddef_GroupingMember& member : definition.GetGroupings()[place.index].members)
         labels += labels.IsEmpty() ? member.label : ", " + member.label;
     text += " (" + labels + ")";
     return 0;

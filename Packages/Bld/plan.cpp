@@ -55,7 +55,7 @@ ErrorCode PBld_Plan::PrepareSeries()
                              : 0;
 }
 
-ErrorCode PBld_Plan::AddMember(const GBlddef_Member& member, size_t position)
+ErrorCode PBld_Plan::AddMember(const GBlddef_GroupingMember& member, size_t position)
 {
     Number& number = m_members.emplace_back(Number{nullptr, member.dataType, position});
     if (member.dataType == GDT_COUNTS) return 0;
@@ -117,7 +117,8 @@ PBld_Value PBld_Plan::Number::Read(const char* record) const
     if (dataType == GDT_RAW)
         value.number = static_cast<double>(GBlddef_ParseInteger(bytes));
     else
-        (void)GBlddef_ReadNumber(dataType, bytes, field->decimals, value.number); // the type is known to be a number's
+        (void)GBlddef_RawValueToDouble(dataType, bytes, field->decimals,
+                                       value.number); // the type is known to be a number's
     return value;
 }
 

@@ -67,7 +67,7 @@ private:
 
     ErrorCode PrepareWeight();
     ErrorCode PrepareSeries();
-    ErrorCode AddMember(const GBlddef_Member& member, size_t position);
+    ErrorCode AddMember(const GBlddef_GroupingMember& member, size_t position);
 
     const GBlddef_Definition& m_definition;
     std::vector<PBld_Dimension> m_dimensions;

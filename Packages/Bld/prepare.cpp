@@ -146,7 +146,7 @@ ErrorCode PBld_Dimension::ReadRecodeTable(const GBlddef_Recode& recode, GFocal_H
 ErrorCode PBld_Dimension::PrepareSeries(const GBlddef_Grouping& series, const GBld_FileParameters& parameters)
 {
     m_series = &series;
-    for (const GBlddef_Member& member : series.members) {
+    for (const GBlddef_GroupingMember& member : series.members) {
         CString label;
         GLOG_TRY(GBld_ExpandParameters(parameters, member.label, label));
         GLOG_TRY(PlaceLabel(label, m_memberItems.emplace_back()));

@@ -18,7 +18,7 @@ public:
     // The same for a time series. `places` has the table's slot for each of the data table's, or -1.
     ErrorCode ComparePeriods(int32_t dimension, GFocal_Handle data, std::span<const int32_t> places,
                              GQeval_Codes& codes);
-    ErrorCode CompareMember(int32_t dimension, const GBlddef_Member& member, int32_t item);
+    ErrorCode CompareMember(int32_t dimension, const GBlddef_GroupingMember& member, int32_t item);
     // An item with another code or label may only have been reworded, which the user alone can tell: ERROR_CANCELLED
     // unless so.
     ErrorCode Confirm() const;

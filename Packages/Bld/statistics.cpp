@@ -22,8 +22,8 @@ size_t GBld_CellVariables::Add(int32_t field, GBld_Statistic statistic)
     return m_variables.size() - 1;
 }
 
-ErrorCode GBld_CellVariables::AddFieldStatistics(const GBlddef_Definition& definition, const GBlddef_Member& member,
-                                                 std::optional<size_t>& place)
+ErrorCode GBld_CellVariables::AddFieldStatistics(const GBlddef_Definition& definition,
+                                                 const GBlddef_GroupingMember& member, std::optional<size_t>& place)
 {
     GBlddef_FieldPlace field;
     if (!definition.FindField(member.field, field)) {

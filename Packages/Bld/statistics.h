@@ -73,7 +73,7 @@ public:
     size_t Add(int32_t field, GBld_Statistic statistic);
     // What a member of a series stands for: the sum of a source field, or the method of a user field. No place for one
     // that stands for nothing; 6017 for a field that is not there.
-    ErrorCode AddFieldStatistics(const GBlddef_Definition& definition, const GBlddef_Member& member,
+    ErrorCode AddFieldStatistics(const GBlddef_Definition& definition, const GBlddef_GroupingMember& member,
                                  std::optional<size_t>& place);
     const std::vector<int32_t>& GetFields() const { return m_fields; }
     const Variable& Get(size_t place) const { return m_variables[place]; }

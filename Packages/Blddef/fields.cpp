@@ -178,7 +178,7 @@ bool GBlddef_Definition::FindUserFieldByMethod(const CString& argument, int32_t 
 bool GBlddef_Definition::IsMethodUsedBySeries(const CString& argument, int32_t method) const
 {
     for (const GBlddef_Grouping& grouping : m_fields.groupings)
-        for (const GBlddef_Member& member : grouping.members) {
+        for (const GBlddef_GroupingMember& member : grouping.members) {
             GBlddef_FieldPlace place;
             if (FindField(member.field, place) && place.kind == GBlddef_FieldKind::User &&
                 HasMethod(m_fields.users[place.index], argument, method))
@@ -241,7 +241,7 @@ ErrorCode GBlddef_Definition::AddGrouping(const CString& name)
     return 0;
 }
 
-ErrorCode GBlddef_Definition::AddGroupingMember(const CString& grouping, GBlddef_Member member)
+ErrorCode GBlddef_Definition::AddGroupingMember(const CString& grouping, GBlddef_GroupingMember member)
 {
     GBlddef_FieldPlace place, field;
     if (!FindField(grouping, place) || place.kind != GBlddef_FieldKind::Grouping) return GLOG_FAIL(6060);

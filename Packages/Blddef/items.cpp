@@ -22,7 +22,7 @@ struct Calendar
 
 ErrorCode AddMembers(const GBlddef_Grouping& grouping, GFocal_Handle table, int32_t dimension, bool timeSeries)
 {
-    for (const GBlddef_Member& member : grouping.members) {
+    for (const GBlddef_GroupingMember& member : grouping.members) {
         if (GBlddef_ContainsParameter(member.label)) continue;
         int32_t item = 0;
         if (timeSeries) {
@@ -39,8 +39,8 @@ ErrorCode AddMembers(const GBlddef_Grouping& grouping, GFocal_Handle table, int3
 
 } // namespace
 
-ErrorCode GBlddef_FindMemberItem(const GBlddef_Grouping& grouping, const GBlddef_Member& member, GFocal_Handle table,
-                                 int32_t dimension, int32_t& item)
+ErrorCode GBlddef_FindMemberItem(const GBlddef_Grouping& grouping, const GBlddef_GroupingMember& member,
+                                 GFocal_Handle table, int32_t dimension, int32_t& item)
 {
     bool found = false;
     GLOG_TRY(GFocal_FindItemByCode(table, dimension, member.label, item, found));
@@ -54,7 +54,7 @@ ErrorCode GBlddef_FindMemberItem(const GBlddef_Grouping& grouping, const GBlddef
     if (member.item >= 0 && member.item < slots) GLOG_TRY(GFocal_IsItemPresent(table, dimension, member.item, found));
     if (found) GLOG_TRY(GFocal_GetItemKind(table, dimension, member.item, kind));
     if (!found || kind != GFOCAL_NO_GROUP) return 0;
-    for (const GBlddef_Member& other : grouping.members) {
+    for (const GBlddef_GroupingMember& other : grouping.members) {
         int32_t slot = -1;
         GLOG_TRY(GFocal_FindItemByCode(table, dimension, other.label, slot, found));
         if (found && slot == member.item) return 0;

@@ -146,7 +146,7 @@ int64_t GBlddef_ParseInteger(std::string_view text)
     return negative ? -value : value;
 }
 
-ErrorCode GBlddef_ReadNumber(uint32_t dataType, std::string_view bytes, int32_t decimals, double& value)
+ErrorCode GBlddef_RawValueToDouble(uint32_t dataType, std::string_view bytes, int32_t decimals, double& value)
 {
     switch (dataType) {
     case GDT_NUMERIC:

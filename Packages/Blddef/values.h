@@ -33,7 +33,7 @@ int64_t GBlddef_ParseInteger(std::string_view text);
 
 // The bytes of a field as a number. ERROR_FAILED for texts and dates, ERROR_FIELD_NOT_NUMERIC for the other types that
 // are no numbers in a record.
-ErrorCode GBlddef_ReadNumber(uint32_t dataType, std::string_view bytes, int32_t decimals, double& value);
+ErrorCode GBlddef_RawValueToDouble(uint32_t dataType, std::string_view bytes, int32_t decimals, double& value);
 
 // The value of a field that fits, as a code: numbers written plainly, no blanks at the end, in the character set of
 // Windows. ERROR_FAILED for GDT_COUNTS and GDT_CODED.

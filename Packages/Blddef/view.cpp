@@ -26,7 +26,7 @@ ErrorCode CreateBuildTable(const std::string& path, const GBlddef_Definition& de
 ErrorCode IsMember(const GBlddef_Definition& definition, const GBlddef_Grouping& grouping, const CString& name,
                    bool& isMember)
 {
-    for (const GBlddef_Member& member : grouping.members) {
+    for (const GBlddef_GroupingMember& member : grouping.members) {
         if (member.dataType == GDT_COUNTS) continue;
         GBlddef_FieldPlace place;
         GLOG_TRY(definition.LookupField(member.field, place));
@@ -145,7 +145,7 @@ ErrorCode GBlddef_AddGroupingItems(GZview_View& view, int32_t dimension, const C
         GLOG_TRY(code);
         return 0;
     }
-    for (const GBlddef_Member& member : grouping.members) {
+    for (const GBlddef_GroupingMember& member : grouping.members) {
         if (GBlddef_ContainsParameter(member.label)) continue;
         int32_t item = -1;
         GLOG_TRY(GBlddef_FindMemberItem(grouping, member, view.GetTable(), dimension, item));

@@ -81,11 +81,11 @@ private:
     bool CanDelete(size_t entry) const { return entry >= m_stored && (entry > 0 || m_mode == GFmvdlg_Mode::Footnotes); }
 
     ErrorCode SetUpList();
-    ErrorCode FillList(size_t selected);
+    ErrorCode ShowLanguage(size_t selected);
     ErrorCode Add();
     ErrorCode Edit(size_t record, size_t entry, bool beginInDescription);
 
-    void OnLanguage();
+    void ApplyLanguage();
     void OnSelection(const CNotification& = {});
     void OnAdd() { EndOnFailure(Add()); }
     void OnEdit();
@@ -111,15 +111,16 @@ GFmvdlg_Dialog::GFmvdlg_Dialog(GFmvdlg_Mode mode, GFmvdlg_EntryModel& model, GLa
 
 const CMessageMap& GFmvdlg_Dialog::Messages() const
 {
-    static const CMessageMap map{&GDialog_Form::Messages(),
-                                 {
-                                     On::Control(CBN_SELCHANGE, IDC_DEFINITIONS_LANGUAGE, &GFmvdlg_Dialog::OnLanguage),
-                                     On::Notify(LVN_ITEMCHANGED, IDC_DEFINITIONS, &GFmvdlg_Dialog::OnSelection),
-                                     On::Notify(NM_DBLCLK, IDC_DEFINITIONS, &GFmvdlg_Dialog::OnDoubleClick),
-                                     On::Command(IDC_ADD_DEFINITION, &GFmvdlg_Dialog::OnAdd),
-                                     On::Command(IDC_EDIT_DEFINITION, &GFmvdlg_Dialog::OnEdit),
-                                     On::Command(IDC_DELETE_DEFINITION, &GFmvdlg_Dialog::OnDelete),
-                                 }};
+    static const CMessageMap map{
+        &GDialog_Form::Messages(),
+        {
+            On::Control(CBN_SELCHANGE, IDC_DEFINITIONS_LANGUAGE, &GFmvdlg_Dialog::ApplyLanguage),
+            On::Notify(LVN_ITEMCHANGED, IDC_DEFINITIONS, &GFmvdlg_Dialog::OnSelection),
+            On::Notify(NM_DBLCLK, IDC_DEFINITIONS, &GFmvdlg_Dialog::OnDoubleClick),
+            On::Command(IDC_ADD_DEFINITION, &GFmvdlg_Dialog::OnAdd),
+            On::Command(IDC_EDIT_DEFINITION, &GFmvdlg_Dialog::OnEdit),
+            On::Command(IDC_DELETE_DEFINITION, &GFmvdlg_Dialog::OnDelete),
+        }};
     return map;
 }
 
@@ -142,7 +143,7 @@ ErrorCode GFmvdlg_Dialog::DoInitDialog(bool&)
     Follow({IDC_DEFINITIONS_LANGUAGE_LABEL, IDC_DEFINITIONS_LANGUAGE}, GDialog_Layout::Y);
     Follow({IDC_ADD_DEFINITION, IDC_EDIT_DEFINITION, IDC_DELETE_DEFINITION}, GDialog_Layout::X);
     GLOG_TRY(SetUpList());
-    return FillList(0);
+    return ShowLanguage(0);
 }
 
 ErrorCode GFmvdlg_Dialog::SetUpList()
@@ -158,7 +159,7 @@ ErrorCode GFmvdlg_Dialog::SetUpList()
     return 0;
 }
 
-ErrorCode GFmvdlg_Dialog::FillList(size_t selected)
+ErrorCode GFmvdlg_Dialog::ShowLanguage(size_t selected)
 {
     CString isNew, stays;
     GLOG_TRY(GLangm_LoadString(IDS_DEFINITION_IS_NEW, isNew));
@@ -194,10 +195,10 @@ void GFmvdlg_Dialog::OnSelection(const CNotification&)
     Enable({IDC_DELETE_DEFINITION}, entry && CanDelete(*entry));
 }
 
-void GFmvdlg_Dialog::OnLanguage()
+void GFmvdlg_Dialog::ApplyLanguage()
 {
     m_record = static_cast<size_t>(std::max(0, Item<CComboBox>(IDC_DEFINITIONS_LANGUAGE).GetCurSel()));
-    EndOnFailure(FillList(GetSelected().value_or(0)));
+    EndOnFailure(ShowLanguage(GetSelected().value_or(0)));
 }
 
 ErrorCode GFmvdlg_Dialog::Add()
@@ -207,14 +208,14 @@ ErrorCode GFmvdlg_Dialog::Add()
     if (GetCount() >= most)
         return GLangm_MessageBox(Shell::Kind::Warning, IDS_TOO_MANY_DEFINITIONS, static_cast<int>(most));
     GLOG_TRY(GFmvdlg_EntryDialog(m_mode, m_model, m_record, std::nullopt, this).Run());
-    return FillList(GetCount() - 1);
+    return ShowLanguage(GetCount() - 1);
 }
 
 ErrorCode GFmvdlg_Dialog::Edit(size_t record, size_t entry, bool beginInDescription)
 {
     FocusOn(IDC_DEFINITIONS);
     GLOG_TRY(GFmvdlg_EntryDialog(m_mode, m_model, record, entry, this).Run(beginInDescription));
-    return FillList(entry);
+    return ShowLanguage(entry);
 }
 
 void GFmvdlg_Dialog::OnEdit()
@@ -229,7 +230,7 @@ void GFmvdlg_Dialog::OnDelete()
     FocusOn(IDC_DEFINITIONS);
     for (GFmvdlg_LanguageRecord& record : m_model)
         record.entries.erase(record.entries.begin() + static_cast<ptrdiff_t>(*entry));
-    EndOnFailure(FillList(*entry));
+    EndOnFailure(ShowLanguage(*entry));
 }
 
 ErrorCode GFmvdlg_Dialog::DoOK(bool& close)
@@ -239,7 +240,7 @@ ErrorCode GFmvdlg_Dialog::DoOK(bool& close)
             const auto& [symbol, description] = m_model[record].entries[i];
             if (!description.IsEmpty()) continue;
             close = false;
-            GLOG_TRY(FillList(i));
+            GLOG_TRY(ShowLanguage(i));
             GLOG_TRY(
                 GLangm_MessageBox(Shell::Kind::Information, IDS_DEFINITION_LACKS_TEXT, symbol, m_model[record].name));
             EndOnFailure(Edit(record, i, true));

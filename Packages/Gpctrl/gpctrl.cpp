@@ -64,7 +64,7 @@ static ErrorCode Commit(CPrintJob& job, GStatus_Reporter& progress)
 ErrorCode GGpctrl_PrintPages(GPgfac_PageFactory& pages, const GPrnopt_Control& options, const CPrintSetup& setup,
                              const CString& title, std::string_view pdfPath, GStatus_Reporter& progress)
 {
-    GLOG_TRY(pages.Layout(setup, progress));
+    GLOG_TRY(pages.StartJob(setup, progress));
     const int32_t count = pages.GetPageCount();
     const bool isRange = options.pageRangeSelected;
     const int32_t first = isRange ? options.firstPage : 1, last = isRange ? std::min(options.lastPage, count) : count;
@@ -112,7 +112,7 @@ ErrorCode GGpctrl_PrintPage(const CString& title, FunctionRef<ErrorCode(CPaperDC
     struct SinglePage : GPgfac_PageFactory
     {
         explicit SinglePage(decltype(draw) how) : drawing(how) {}
-        ErrorCode Layout(const CPrintSetup&, GStatus_Reporter&) override { return 0; }
+        ErrorCode StartJob(const CPrintSetup&, GStatus_Reporter&) override { return 0; }
         int32_t GetPageCount() const override { return 1; }
         ErrorCode DrawPage(CPaperDC& paper, int32_t) override { return drawing(paper, progress); }
 

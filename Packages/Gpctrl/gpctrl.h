@@ -14,7 +14,7 @@ public:
     virtual ~GPgfac_PageFactory() = default;
     virtual int GetUnitsPerInch() const { return CPaperDC::Twips; }
     // The reporter has begun. CPaperDC(setup, GetUnitsPerInch()) measures texts and the page.
-    virtual ErrorCode Layout(const CPrintSetup& setup, GStatus_Reporter& progress) = 0;
+    virtual ErrorCode StartJob(const CPrintSetup& setup, GStatus_Reporter& progress) = 0;
     virtual int32_t GetPageCount() const = 0;
     virtual ErrorCode DrawPage(CPaperDC& paper, int32_t page) = 0; // the first is 1
 };

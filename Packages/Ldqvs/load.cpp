@@ -303,7 +303,7 @@ private:
 
     ErrorCode AddMember(const CString& grouping, const CString& label, const CString& field, const CString& type)
     {
-        GBlddef_Member member{label, field};
+        GBlddef_GroupingMember member{label, field};
         if (!type.IsEmpty()) GLOG_TRY(ReadDataType(type, member.dataType));
         GLOG_TRY(m_definition.AddGroupingMember(grouping, member));
         return 0;

@@ -111,7 +111,7 @@ private:
     }
 
     // The data type is left out where it is that of the field, and the reader would choose it too.
-    ErrorCode WriteMember(const CString& grouping, const GBlddef_Member& member)
+    ErrorCode WriteMember(const CString& grouping, const GBlddef_GroupingMember& member)
     {
         bool typed = member.dataType == GDT_COUNTS;
         if (!typed) {
@@ -136,7 +136,7 @@ private:
         if (m_definition.GetGroupings().empty()) return 0;
         m_out.Section("Field Groupings");
         for (const GBlddef_Grouping& grouping : m_definition.GetGroupings())
-            for (const GBlddef_Member& member : grouping.members)
+            for (const GBlddef_GroupingMember& member : grouping.members)
                 GLOG_TRY(WriteMember(grouping.name, member));
         return 0;
     }

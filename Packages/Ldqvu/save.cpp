@@ -101,7 +101,7 @@ private:
         m_out.Section("Units");
         m_out.Key("Name", grouping.name);
         m_out.Key("Items", std::ssize(grouping.members));
-        for (int64_t index = 0; const GBlddef_Member& member : grouping.members) {
+        for (int64_t index = 0; const GBlddef_GroupingMember& member : grouping.members) {
             GBlddef_FieldPlace place;
             GLOG_TRY(m_definition.LookupField(member.field, place));
             std::vector<CString> items = {member.field};
@@ -120,7 +120,7 @@ private:
     }
 
     // A member whose item was renamed has that name from now on, unless a field has it.
-    ErrorCode TakeNameOfItem(const GBlddef_Grouping& series, const GBlddef_Member& member, CString& name) const
+    ErrorCode TakeNameOfItem(const GBlddef_Grouping& series, const GBlddef_GroupingMember& member, CString& name) const
     {
         for (int32_t dimension = 0; dimension < m_dimensions; ++dimension) {
             int32_t type = 0, item = -1;

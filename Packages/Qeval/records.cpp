@@ -84,7 +84,7 @@ private:
 ErrorCode GetNumericValue(const GBlddef_SourceField& field, std::string_view bytes, double& number)
 {
     if (field.dataType & (GDT_SHORT | GDT_LONG | GDT_DOUBLE | GDT_BOOLEAN))
-        return GBlddef_ReadNumber(field.dataType, bytes, 0, number);
+        return GBlddef_RawValueToDouble(field.dataType, bytes, 0, number);
     // Most are digits behind blanks, and need no closer look.
     const auto digits = std::ranges::find_if(bytes, [](char c) { return c != ' '; });
     bool valid = std::all_of(digits, bytes.end(), [](char c) { return Ascii::IsDigit(c); });
@@ -93,7 +93,7 @@ ErrorCode GetNumericValue(const GBlddef_SourceField& field, std::string_view byt
     else
         GStr_ToDouble(bytes, number, valid);
     if (!valid) return GLOG_FAIL(7260);
-    return field.dataType == GDT_ZONED ? GBlddef_ReadNumber(GDT_ZONED, bytes, field.decimals, number) : 0;
+    return field.dataType == GDT_ZONED ? GBlddef_RawValueToDouble(GDT_ZONED, bytes, field.decimals, number) : 0;
 }
 
 } // namespace

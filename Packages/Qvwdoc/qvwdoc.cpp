@@ -6,7 +6,7 @@
 
 GQvwdoc_Document::~GQvwdoc_Document()
 {
-    for (Entry& entry : m_entries)
+    for (GQvwdoc_Constraint& entry : m_entries)
         RemoveFromQuery(entry);
 }
 
@@ -14,7 +14,7 @@ ErrorCode GQvwdoc_Document::SetQuery(const GPtr_SmartPointer<GQuery_Query>& quer
 {
     if (m_query) return GLOG_FAIL(7248);
     return GLog_Guard([&]() -> ErrorCode {
-        std::vector<Entry> entries;
+        std::vector<GQvwdoc_Constraint> entries;
         entries.reserve(MOST_CONSTRAINTS); // so that no edit fails for want of room
         GLOG_TRY(query->ForEach([&](GQuery_Group& group, bool&) -> ErrorCode {
             GLOG_TRY(group.ForEach([&](GQuery_Constraint& constraint, bool&) -> ErrorCode {
@@ -104,7 +104,7 @@ ErrorCode GQvwdoc_Document::IsLastInGroup(size_t position, bool& last) const
 
 // ---- Edits of constraints and groups ----
 
-ErrorCode GQvwdoc_Document::ListBands(Entry& entry)
+ErrorCode GQvwdoc_Document::ListBands(GQvwdoc_Constraint& entry)
 {
     GQuery_Kind kind = GQuery_Kind::Coded;
     GLOG_TRY(entry.constraint.GetKind(kind));
@@ -125,7 +125,7 @@ ErrorCode GQvwdoc_Document::ListBands(Entry& entry)
 }
 
 ErrorCode GQvwdoc_Document::Create(const GQuery_Group& group, const CString& field, std::string_view codeTable,
-                                   Entry& entry)
+                                   GQvwdoc_Constraint& entry)
 {
     if (codeTable.empty())
         GLOG_TRY(entry.constraint.CreateNumeric(group, field));
@@ -138,7 +138,7 @@ ErrorCode GQvwdoc_Document::Create(const GQuery_Group& group, const CString& fie
 }
 
 // A group goes with its last constraint.
-ErrorCode GQvwdoc_Document::RemoveFromQuery(Entry& entry)
+ErrorCode GQvwdoc_Document::RemoveFromQuery(GQvwdoc_Constraint& entry)
 {
     GQuery_Group group;
     size_t left = 0;
@@ -155,7 +155,7 @@ ErrorCode GQvwdoc_Document::AppendConstraint(const CString& field, std::string_v
     if (m_entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(ERROR_TOO_MANY_CONSTRAINTS);
     return GLog_Guard([&]() -> ErrorCode {
         GQuery_Group group;
-        Entry entry;
+        GQvwdoc_Constraint entry;
         GLOG_TRY(group.AttachTo(*m_query));
         const ErrorCode code = Create(group, field, codeTable, entry);
         if (code != 0) group.Remove();
@@ -171,7 +171,7 @@ ErrorCode GQvwdoc_Document::InsertConstraint(size_t position, const CString& fie
     if (m_entries.size() == MOST_CONSTRAINTS) return GLOG_FAIL(ERROR_TOO_MANY_CONSTRAINTS);
     if (EndOfGroup(position) != position + 1) return GLOG_FAIL(7244);
     GQuery_Group group;
-    Entry entry;
+    GQvwdoc_Constraint entry;
     GLOG_TRY(m_entries[position].constraint.GetGroup(group));
     GLOG_TRY(Create(group, field, codeTable, entry));
     m_entries.insert(m_entries.begin() + position + 1, std::move(entry));
@@ -182,7 +182,7 @@ ErrorCode GQvwdoc_Document::ReplaceConstraint(size_t position, const CString& fi
 {
     GLOG_TRY(Check(position));
     GQuery_Group group;
-    Entry entry;
+    GQvwdoc_Constraint entry;
     GLOG_TRY(m_entries[position].constraint.GetGroup(group));
     GLOG_TRY(Create(group, field, codeTable, entry));
     std::swap(m_entries[position], entry);
@@ -275,7 +275,7 @@ ErrorCode GQvwdoc_Document::DeselectCode(size_t position, uint32_t code)
 ErrorCode GQvwdoc_Document::GetBand(size_t position, size_t band, GBand<double>& value) const
 {
     GLOG_TRY(CheckBand(position, band));
-    const Entry& entry = m_entries[position];
+    const GQvwdoc_Constraint& entry = m_entries[position];
     GLOG_TRY(entry.constraint.GetBand(entry.bands[band], value));
     return 0;
 }
@@ -284,7 +284,7 @@ ErrorCode GQvwdoc_Document::AddBand(size_t position, const GBand<double>& band)
 {
     GLOG_TRY(Check(position));
     return GLog_Guard([&]() -> ErrorCode {
-        Entry& entry = m_entries[position];
+        GQvwdoc_Constraint& entry = m_entries[position];
         entry.bands.reserve(entry.bands.size() + 1);
         uint32_t id = 0;
         GLOG_TRY(entry.constraint.AddBand(band, id));
@@ -296,7 +296,7 @@ ErrorCode GQvwdoc_Document::AddBand(size_t position, const GBand<double>& band)
 ErrorCode GQvwdoc_Document::ReplaceBand(size_t position, size_t band, const GBand<double>& value)
 {
     GLOG_TRY(CheckBand(position, band));
-    Entry& entry = m_entries[position];
+    GQvwdoc_Constraint& entry = m_entries[position];
     uint32_t id = 0;
     GLOG_TRY(entry.constraint.AddBand(value, id));
     GLOG_TRY(entry.constraint.RemoveBand(std::exchange(entry.bands[band], id)));
@@ -309,7 +309,7 @@ ErrorCode GQvwdoc_Document::GetValueText(size_t position, size_t value, GLang_ID
 {
     GLOG_TRY(Check(position));
     return GLog_Guard([&]() -> ErrorCode {
-        Entry& entry = m_entries[position];
+        GQvwdoc_Constraint& entry = m_entries[position];
         size_t count = 0;
         GQuery_Kind kind = GQuery_Kind::Coded;
         GLOG_TRY(entry.constraint.GetKind(kind));
@@ -330,7 +330,7 @@ ErrorCode GQvwdoc_Document::GetValueText(size_t position, size_t value, GLang_ID
 }
 
 // Reads on where the texts end, to at most so many.
-ErrorCode GQvwdoc_Document::ReadCodeTexts(Entry& entry, size_t most)
+ErrorCode GQvwdoc_Document::ReadCodeTexts(GQvwdoc_Constraint& entry, size_t most)
 {
     bool has = false;
     std::string path;

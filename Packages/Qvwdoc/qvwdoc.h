@@ -3,6 +3,15 @@
 #include "Packages/Lang/lang.h"
 #include "Packages/Query/query.h"
 
+// A constraint, and what its column shows.
+struct GQvwdoc_Constraint
+{
+    GQuery_Constraint constraint;
+    std::vector<uint32_t> bands; // the ids of a numeric constraint's bands, as they are shown
+    std::vector<CString> texts;  // of the first selected codes, as far as they were asked for
+    GLang_ID textLanguage = GLANG_NEUTRAL;
+};
+
 // A record query as people see and edit it: its constraints in one row of at most 50 positions, those of a group side
 // by side. Every edit changes the query itself. The order of the positions is the document's own: a group that was
 // split off stands beside the one it came from, while the query has it at the end.
@@ -64,23 +73,16 @@ public:
     ErrorCode ReplaceBand(size_t position, size_t band, const GBand<double>& value);
 
 private:
-    struct Entry
-    {
-        GQuery_Constraint constraint;
-        std::vector<uint32_t> bands; // the ids of a numeric constraint's bands, as they are shown
-        std::vector<CString> texts;  // of the first selected codes, as far as they were asked for
-        GLang_ID textLanguage = GLANG_NEUTRAL;
-    };
-
     ErrorCode Check(size_t position) const;
     ErrorCode CheckBand(size_t position, size_t band) const;
     size_t EndOfGroup(size_t position) const;
     ErrorCode MoveToGroup(size_t first, size_t end, const GQuery_Group& target);
-    static ErrorCode ListBands(Entry& entry);
-    static ErrorCode Create(const GQuery_Group& group, const CString& field, std::string_view codeTable, Entry& entry);
-    static ErrorCode RemoveFromQuery(Entry& entry);
-    static ErrorCode ReadCodeTexts(Entry& entry, size_t most);
+    static ErrorCode ListBands(GQvwdoc_Constraint& entry);
+    static ErrorCode Create(const GQuery_Group& group, const CString& field, std::string_view codeTable,
+                            GQvwdoc_Constraint& entry);
+    static ErrorCode RemoveFromQuery(GQvwdoc_Constraint& entry);
+    static ErrorCode ReadCodeTexts(GQvwdoc_Constraint& entry, size_t most);
 
     GPtr_SmartPointer<GQuery_Query> m_query;
-    std::vector<Entry> m_entries;
+    std::vector<GQvwdoc_Constraint> m_entries;
 };

@@ -13,7 +13,7 @@ GTprint_TablePrinter::GTprint_TablePrinter(const GZview_View& view, const GTprin
 
 GTprint_TablePrinter::~GTprint_TablePrinter() = default;
 
-ErrorCode GTprint_TablePrinter::Layout(const CPrintSetup& setup, GStatus_Reporter& progress)
+ErrorCode GTprint_TablePrinter::StartJob(const CPrintSetup& setup, GStatus_Reporter& progress)
 {
     return GLog_Guard([&]() -> ErrorCode {
         m_job.reset();

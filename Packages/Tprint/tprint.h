@@ -16,7 +16,7 @@ public:
     int GetUnitsPerInch() const override { return CPaperDC::TenthMillimetres; }
     // What does not fit answers with a message that tells which share or font to change. ERROR_COUNT_IS_ZERO for a view
     // without rows or without columns. After a failure there are no pages.
-    ErrorCode Layout(const CPrintSetup& setup, GStatus_Reporter& progress) override;
+    ErrorCode StartJob(const CPrintSetup& setup, GStatus_Reporter& progress) override;
     int32_t GetPageCount() const override;
     ErrorCode DrawPage(CPaperDC& paper, int32_t page) override;
     // What DrawPage draws. 10694 for a page that is not there.

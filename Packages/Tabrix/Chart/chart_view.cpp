@@ -117,7 +117,7 @@ LRESULT GChartView::OnFailure(WPARAM message, LPARAM close)
 // ---- painting ------------------------------------------------------------------------------------------------------
 
 // ERROR_CANCELLED when there is nothing to show; a window whose items are all gone closes without a word.
-ErrorCode GChartView::Build()
+ErrorCode GChartView::RebuildChart()
 {
     m_picture = {};
     if (!m_chart || m_closing) return ERROR_CANCELLED;
@@ -133,7 +133,7 @@ void GChartView::OnDraw(CDC& dc)
     if (m_bAttached && !m_chart) CreateChart();
     // A long job may be in the middle of changing the table: its end refreshes all windows.
     const bool waits = CJobScope::IsRunning() && !m_picture.values.empty();
-    const ErrorCode code = waits ? 0 : GLog_Guard([&] { return Build(); });
+    const ErrorCode code = waits ? 0 : GLog_Guard([&] { return RebuildChart(); });
     if (code != 0 && code != ERROR_CANCELLED) Fail(IDS_CHART_FAILED, true);
     if (m_picture.size != GetClientRect().Size()) dc.FillRect(GetClientRect(), WHITE_BRUSH);
     TChart_Draw(dc, GetClientRect(), m_picture);
@@ -187,7 +187,7 @@ ErrorCode GChartView::SwapAxes()
 
 ErrorCode GChartView::Copy()
 {
-    GLOG_TRY(Build());
+    GLOG_TRY(RebuildChart());
     const CRect all{0, 0, m_picture.size.cx, m_picture.size.cy};
     CopyPictureToClipboard(all.Size(), [&](CDC& dc, bool isDrawing) {
         TChart_Draw(dc, all, m_picture, isDrawing ? TChart_Target::Drawing : TChart_Target::Pixels);
@@ -218,7 +218,7 @@ ErrorCode ChartStyleForBlackAndWhite(TChart_Picture& picture)
 ErrorCode GChartView::Print()
 {
     if (GetModel()->IsEmpty()) return GLOG_FAIL(ERROR_FAILED);
-    GLOG_TRY(Build());
+    GLOG_TRY(RebuildChart());
     TChart_Picture picture = m_picture;
     bool mayNeedStyles = picture.kind.type == TChart_Type::Line; // once, however many copies there are
     const auto draw = [&](CPaperDC& paper, GStatus_Reporter&) -> ErrorCode {

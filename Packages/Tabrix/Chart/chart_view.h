@@ -32,7 +32,7 @@ private:
 
     // chart_view.cpp
     void CreateChart();
-    ErrorCode Build();
+    ErrorCode RebuildChart();
     void Fail(UINT message, bool close);
     LRESULT OnFailure(WPARAM message, LPARAM close);
     void OnDestroy();

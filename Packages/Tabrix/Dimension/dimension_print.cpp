@@ -29,7 +29,7 @@ public:
     {
     }
 
-    ErrorCode Layout(const CPrintSetup& setup, GStatus_Reporter& progress) override
+    ErrorCode StartJob(const CPrintSetup& setup, GStatus_Reporter& progress) override
     {
         CPaperDC paper(setup, GetUnitsPerInch());
         SelectPrintFont(paper, HEADING_WEIGHT);

@@ -4,7 +4,7 @@
 
 // Copy and Paste in the grid.
 
-ErrorCode GTableView::CopyCells()
+ErrorCode GTableView::OnEditCopy()
 {
     const CWaitCursor wait;
     CString text;
@@ -13,7 +13,7 @@ ErrorCode GTableView::CopyCells()
     return 0;
 }
 
-ErrorCode GTableView::PasteCell()
+ErrorCode GTableView::OnEditPaste()
 {
     CString text;
     if (!GetPastedText(text)) return 0;

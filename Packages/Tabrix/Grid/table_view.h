@@ -133,8 +133,8 @@ private:
     void StopAutoScroll();
 
     // ---- Copy and Paste (grid_clipboard.cpp)
-    ErrorCode CopyCells();
-    ErrorCode PasteCell();
+    ErrorCode OnEditCopy();
+    ErrorCode OnEditPaste();
 
     // ---- Widths (grid_resize.cpp)
     struct Divider

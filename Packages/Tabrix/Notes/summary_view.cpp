@@ -216,7 +216,7 @@ class GSummaryPrinter : public GPgfac_PageFactory
 public:
     explicit GSummaryPrinter(const CHtmlView& browser) : m_browser(browser) {}
 
-    ErrorCode Layout(const CPrintSetup& setup, GStatus_Reporter&) override
+    ErrorCode StartJob(const CPrintSetup& setup, GStatus_Reporter&) override
     {
         m_pages.emplace(m_browser, CPaperDC(setup, GetUnitsPerInch()));
         return 0;

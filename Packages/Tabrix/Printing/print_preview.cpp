@@ -35,7 +35,7 @@ public:
         const CPrintSetup setup = CPrintSetup::Current();
         m_pane.Clear(); // it paints while the layout runs
         GLOG_TRY(progress.Begin(true));
-        const ErrorCode code = m_pages.Layout(setup, progress);
+        const ErrorCode code = m_pages.StartJob(setup, progress);
         GLOG_TRY(progress.End());
         GLOG_TRY(code);
         m_pane.ShowPages(setup);

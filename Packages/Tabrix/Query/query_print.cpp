@@ -12,7 +12,7 @@ public:
 
     int GetUnitsPerInch() const override { return 96; } // pixels of a screen
 
-    ErrorCode Layout(const CPrintSetup& setup, GStatus_Reporter&) override
+    ErrorCode StartJob(const CPrintSetup& setup, GStatus_Reporter&) override
     {
         const CSize page = CPaperDC(setup, GetUnitsPerInch()).GetPageSize();
         m_area = {0, 0, page.cx, page.cy};

@@ -121,7 +121,7 @@ public:
     ErrorCode SetViewLanguage(GLang_ID language);
     ErrorCode SetLanguageIfAvailable(GLang_ID language); // 0 changes nothing
     ErrorCode UseApplicationLanguage();
-    ErrorCode NextLanguage();
+    ErrorCode OnNextLanguage();
 
     // Tiles the windows if the user wants that for each new one.
     ErrorCode RequestAutoTile();
@@ -143,7 +143,7 @@ public:
 
 protected:
     void OnDraw(CDC&) override {}
-    ErrorCode ChooseDimension();
+    ErrorCode OnDimensionList();
     // For the initial update of the window that owns the table: shows it in the program's language, in all the room of
     // the main window.
     ErrorCode AttachTable();

@@ -126,10 +126,10 @@ protected:
         Must(definition->LookupField(name, place));
         Must(definition->SetWeightField(place.index));
     }
-    void Series(const char* name, const std::vector<GBlddef_Member>& members)
+    void Series(const char* name, const std::vector<GBlddef_GroupingMember>& members)
     {
         Must(definition->AddGrouping(name));
-        for (const GBlddef_Member& member : members)
+        for (const GBlddef_GroupingMember& member : members)
             Must(definition->AddGroupingMember(name, member));
     }
 

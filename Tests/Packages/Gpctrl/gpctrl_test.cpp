@@ -9,7 +9,7 @@ namespace {
 // Five pages that show their number.
 struct NumberedPages : GPgfac_PageFactory
 {
-    ErrorCode Layout(const CPrintSetup&, GStatus_Reporter&) override { return 0; }
+    ErrorCode StartJob(const CPrintSetup&, GStatus_Reporter&) override { return 0; }
     int32_t GetPageCount() const override { return 5; }
     ErrorCode DrawPage(CPaperDC& paper, int32_t page) override
     {

@@ -135,7 +135,7 @@ TEST_F(PrintedTable, NoTextIsCut)
             Must(GFocal_FlushCells(m_table));
             Must(m_view.SetDecimals(0, decimals, false));
             GPrnreg_RegionList regions;
-            Must(m_printer.Layout(CPrintSetup::Current(), progress));
+            Must(m_printer.StartJob(CPrintSetup::Current(), progress));
             Must(m_printer.GetRegions(1, regions));
             for (const GPrnreg_Region& region : regions.GetRegions()) {
                 const int32_t widest = GTprint_TextFitter(region.font).Measure(GGprint_FirstLines(region.text, 1));
