@@ -1,12 +1,14 @@
 #include "Platform/Base/process.h"
 
 #include "Packages/Log/log.h"
+#include "Platform/Base/path.h"
 #include "Platform/Base/shell.h"
 #include "Tests/Platform/Base/test_folder.h"
 
 #include <cerrno>
 #include <chrono>
 #include <csignal>
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <thread>
 #include <unistd.h>
@@ -53,6 +55,13 @@ TEST(SharedLibrary, SaysWhyItCannotBeLoaded)
     EXPECT_EQ(library.Load(folder / "none.so", &problem), ENOENT);
     EXPECT_EQ(library.Load(folder.Write("text.so", "no library"), &problem), ENOEXEC);
     EXPECT_FALSE(problem.IsEmpty());
+    const std::string copy = folder / "copy.so"; // while it is made
+    const std::string whole = Path::Join(Path::ProgramFolder(), "thrower.so");
+    for (const uintmax_t tenths : {0, 1, 5, 9}) {
+        std::filesystem::copy_file(whole, copy, std::filesystem::copy_options::overwrite_existing);
+        std::filesystem::resize_file(copy, std::filesystem::file_size(whole) * tenths / 10);
+        EXPECT_EQ(library.Load(copy, &problem), ENOEXEC);
+    }
     EXPECT_EQ(library.Find<void()>("main"), nullptr);
 }
 
