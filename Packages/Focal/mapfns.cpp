@@ -1,6 +1,8 @@
 #include "Packages/Focal/maps_p.h"
 #include "Packages/Focal/structure_p.h"
+#include "Packages/Focal/undo.h"
 #include "Packages/Langm/langm.h"
+#include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -9,6 +11,13 @@
 // Which map file a dimension uses, and where its items are in it.
 
 namespace {
+
+// The table and a map beside it can move together.
+CString NameForTable(std::string_view map, std::string_view table)
+{
+    const bool beside = Path::Folder(Path::Full(map)) == Path::Folder(Path::Full(table));
+    return Path::ToStored(beside ? Path::Name(map) : map);
+}
 
 using Links = std::vector<PFocal_MapLink>;
 
@@ -145,9 +154,7 @@ ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::strin
         const int32_t type = table.Dimension(dimension).type;
         if (type == GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(5629);
         if (table.readOnlyFile) return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
-        // The table and a map beside it can move together.
-        const bool beside = Path::Folder(path) == Path::Folder(table.path);
-        const CString name = Path::ToStored(beside ? Path::Name(path) : path);
+        const CString name = NameForTable(path, table.path);
         if (name.GetLength() > MostNameCharacters)
             return GLOG_FAIL(
                 GLangm_SetErrorMessage(IDS_MAP_PATH_TOO_LONG, 5616, Path::Shown(Path::Name(path)), MostNameCharacters));
@@ -164,6 +171,21 @@ ErrorCode GFocal_LinkMapFile(GFocal_Handle handle, int32_t dimension, std::strin
         *link = {{}, dimension, 0, name};
         return WriteLinks(table, links);
     });
+}
+
+ErrorCode PFocal_KeepMapsFrom(PFocal_Table& table, std::string_view path, PFocal_Undo& undo)
+{
+    GIfile_Array before;
+    Links links;
+    if (ReadLinks(table, links) != 0 || links.empty()) return 0;
+    GLOG_TRY(GIfile_ReadComponent(table.file.get(), PFOCAL_INFO, PFOCAL_MAP_LINKS, before));
+    for (PFocal_MapLink& link : links) {
+        const std::string map = Path::FromStored(Path::Folder(table.path), link.path);
+        if (link.path.IsEmpty() || !FileExists(map)) continue;
+        if (const CString name = NameForTable(map, path); name.GetLength() <= MostNameCharacters) link.path = name;
+    }
+    undo.Keep(PFOCAL_INFO, PFOCAL_MAP_LINKS, std::move(before));
+    return WriteLinks(table, links);
 }
 
 ErrorCode GFocal_SetMapEntry(GFocal_Handle handle, int32_t dimension, int32_t field)

@@ -7,6 +7,8 @@
 
 #include <optional>
 
+class PFocal_Undo;
+
 // The maps of a table, in subfile 10. The map directory is component 0, with a row for each item of the geographic
 // dimension; a map is the list of its members: other items of the dimension, each a city or an area with an outline.
 // One directory serves every geographic dimension of a table. Map windows read all this through mapdata.h.
@@ -64,6 +66,8 @@ using PFocal_MapMembers = std::vector<PFocal_MapGroupEntry>;
 
 // Which dimensions have maps, and where: the list in subfile 0. ERROR_TABLE_DAMAGED for anything else.
 ErrorCode PFocal_ReadMapLinks(GIfile_File* file, std::vector<PFocal_MapLink>& links);
+// Names the map files as the table finds them from its next path.
+ErrorCode PFocal_KeepMapsFrom(PFocal_Table& table, std::string_view path, PFocal_Undo& undo);
 // Whether a dimension, or with -1 any one, has maps in another file and in the table itself.
 ErrorCode PFocal_HasMaps(GIfile_File* file, int32_t dimension, bool& linked, bool& stored);
 ErrorCode PFocal_FindDimensionOfPlaces(const PFocal_Table& table, int32_t& dimension);

@@ -33,8 +33,11 @@ ErrorCode OpenContainer(PFocal_Table& table, std::string_view path, GFocal_OpenM
             GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::TableNotFound, Path::Shown(path)));
         return GLOG_FAIL(code);
     }
-    table.readOnlyFile = !canUpdate;
-    if (canUpdate) return GIfile_Open(path, GIFILE_UPDATE, table.file, exclusive);
+    if (canUpdate) {
+        const ErrorCode code = GIfile_Open(path, GIFILE_UPDATE, table.file, exclusive);
+        if (code != ERROR_CANNOT_OPEN_FOR_UPDATE || exclusive) return code; // else somebody was quicker
+    }
+    table.readOnlyFile = true;
     if (mode == GFocal_OpenMode::Write || mode == GFocal_OpenMode::WriteUnlocked)
         return GLOG_FAIL(ERROR_TABLE_NOT_WRITABLE);
     const ErrorCode code = GIfile_Open(path, GIFILE_READ_ONLY, table.file, exclusive);

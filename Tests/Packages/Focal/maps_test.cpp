@@ -2,6 +2,8 @@
 #include "Packages/Focal/maps_p.h"
 #include "Tests/Packages/Focal/cells_fixture.h"
 
+#include <fstream>
+
 namespace {
 
 using Maps = CellsTest;
@@ -29,6 +31,26 @@ PFocal_MapPolygon Square(int32_t low, int32_t high)
 }
 
 } // namespace
+
+TEST_F(Maps, OfATableThatMovesAreFound)
+{
+    Create({4});
+    std::string path;
+    int32_t index = 0;
+    const std::string folder = Path("folder"), archive = Path("archive");
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/europe") << "map";
+    Must(GFocal_LinkMapFile(table, 0, folder + "/europe"));
+    Must(GFocal_RenameTable(table, folder + "/table"));
+    Must(GFocal_Close(table));
+    std::filesystem::rename(folder, archive); // both together
+    Must(GFocal_Open(archive + "/table", GFocal_OpenMode::Write, table));
+    Must(GFocal_GetMapFile(table, 0, path, index));
+    EXPECT_EQ(path, archive + "/europe");
+    Must(GFocal_RenameTable(table, Path()));
+    Must(GFocal_GetMapFile(table, 0, path, index));
+    EXPECT_EQ(path, archive + "/europe");
+}
 
 TEST_F(Maps, LinksFollowTheirDimensionsAndFields)
 {
