@@ -51,6 +51,8 @@ public:
     bool IsReadByOthers() const;
     bool MayBeReadByOthers() const;
     bool IsWrittenByOthers() const;
+    // Not on network drives whose locks other machines never see: somebody there may write at the same time.
+    bool HasCommonLocks() const;
     // What the path leads to by now: programs that know nothing of our rules remove and replace open files.
     enum class AtPath
     {
