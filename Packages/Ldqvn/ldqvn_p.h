@@ -1,8 +1,7 @@
 #pragma once
 
-#include "Packages/Focal/structure.h"
-#include "Packages/Jdate/jdate.h"
 #include "Packages/Ldqvn/ldqvn.h"
+#include "Packages/Ldqvn/words.h"
 #include "Packages/Linef/linef.h"
 
 // The words of the format, and the walk through a file that all readers share.
@@ -46,29 +45,16 @@ inline constexpr std::string_view PLDQVN_KEYS[] = {
 
 inline constexpr std::string_view PLDQVN_DECIMALS_COLUMN = "_Decimals";
 
-struct PLdqvn_Word
-{
-    int32_t value;
-    std::string_view text;
-};
-// These are known by their first letters.
-inline constexpr PLdqvn_Word PLDQVN_NEW_CODES[] = {{0, "Add"}, {1, "Ignore"}, {2, "Fail"}, {3, "Log"}};
-inline constexpr PLdqvn_Word PLDQVN_TYPES[] = {{GFOCAL_NORMAL_DIMENSION, "Normal"},
-                                               {GFOCAL_GEOGRAPHIC_DIMENSION, "Geographic"},
-                                               {GFOCAL_TIME_SERIES_DIMENSION, "Timeseries"}};
-inline constexpr PLdqvn_Word PLDQVN_PERIODICITIES[] = {
-    {GJDATE_SEMIANNUAL, "SemiAnnual"}, {GJDATE_QUARTERLY, "Quarterly"}, {GJDATE_MONTHLY, "Monthly"},
-    {GJDATE_WEEKLY, "Weekly"},         {GJDATE_DAILY, "Daily"},         {GJDATE_ANNUAL, "Annual"}};
-inline constexpr PLdqvn_Word PLDQVN_KINDS[] = {
+// Known by their first letters, as those of words.h.
+inline constexpr GLdqvn_Word PLDQVN_KINDS[] = {
     {GFOCAL_GROUP, "Aggregated"}, {GFOCAL_FORMULA, "Calculated"}, {GFOCAL_COLLECTION, "Protected"}};
 // These are spelt out.
-inline constexpr PLdqvn_Word PLDQVN_FIELD_TYPES[] = {{GFOCAL_TEXT, "Label"},        {GFOCAL_SHORT, "Integer"},
+inline constexpr GLdqvn_Word PLDQVN_FIELD_TYPES[] = {{GFOCAL_TEXT, "Label"},        {GFOCAL_SHORT, "Integer"},
                                                      {GFOCAL_LONG, "Long Integer"}, {GFOCAL_DOUBLE, "Floating Point"},
                                                      {GFOCAL_BOOLEAN, "Boolean"},   {GFOCAL_CODE, "Code"},
                                                      {GFOCAL_DATE, "Timeseries"}};
 
 bool PLdqvn_BeginsWith(std::string_view text, char letter); // in any case
-int32_t PLdqvn_ByFirstLetter(std::span<const PLdqvn_Word> words, std::string_view text, int32_t otherwise);
 
 // The statements of a file, each with the section that it stands in.
 class PLdqvn_Scanner

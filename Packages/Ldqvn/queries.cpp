@@ -102,10 +102,10 @@ ErrorCode GLdqvn_ReadOptions(const std::string& path, int32_t& type, int32_t& pe
         CString value;
         const PLdqvn_Key key = inOptions ? file.GetKey(value) : PLdqvn_Key::Unknown;
         if (key == PLdqvn_Key::Type) {
-            type = PLdqvn_ByFirstLetter(PLDQVN_TYPES, value, -1);
+            type = GLdqvn_ByFirstLetter(GLDQVN_TYPES, value, -1);
             hasType = true;
         } else if (key == PLdqvn_Key::Periodicity) {
-            periodicity = PLdqvn_ByFirstLetter(PLDQVN_PERIODICITIES, value, 0);
+            periodicity = GLdqvn_ByFirstLetter(GLDQVN_PERIODICITIES, value, 0);
             hasPeriodicity = true;
         }
     }

@@ -8,13 +8,6 @@ bool PLdqvn_BeginsWith(std::string_view text, char letter)
     return !text.empty() && Ascii::ToLower(text.front()) == Ascii::ToLower(letter);
 }
 
-int32_t PLdqvn_ByFirstLetter(std::span<const PLdqvn_Word> words, std::string_view text, int32_t otherwise)
-{
-    for (const PLdqvn_Word& word : words)
-        if (PLdqvn_BeginsWith(text, word.text.front())) return word.value;
-    return otherwise;
-}
-
 ErrorCode PLdqvn_GetNotesLanguage(std::span<const CString> values, GLang_ID& language)
 {
     if (values.size() > 1 && !values.back().IsEmpty()) GLOG_TRY(GLang_GetIdFromCode(values.back(), language));

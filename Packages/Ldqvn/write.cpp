@@ -11,13 +11,6 @@ namespace {
 constexpr int GroupLineWidth = 70;
 constexpr int32_t AnyLength = GFOCAL_MOST_NOTES;
 
-// The last word stands for all other values.
-std::string_view WordOf(std::span<const PLdqvn_Word> words, int32_t value)
-{
-    const auto word = std::ranges::find(words, value, &PLdqvn_Word::value);
-    return word == words.end() ? words.back().text : word->text;
-}
-
 class Writer
 {
 public:
@@ -125,10 +118,10 @@ ErrorCode Writer::WriteOptions()
     Section(PLdqvn_Section::Options);
     Key(PLdqvn_Key::CharSet, "ANSI");
     Key(PLdqvn_Key::Version, "2");
-    Key(PLdqvn_Key::NewCodes, WordOf(PLDQVN_NEW_CODES, newCodes));
-    Key(PLdqvn_Key::Type, WordOf(PLDQVN_TYPES, m_type));
+    Key(PLdqvn_Key::NewCodes, GLdqvn_WordOf(GLDQVN_NEW_CODES, newCodes));
+    Key(PLdqvn_Key::Type, GLdqvn_WordOf(GLDQVN_TYPES, m_type));
     if (m_type == GFOCAL_TIME_SERIES_DIMENSION)
-        Key(PLdqvn_Key::Periodicity, WordOf(PLDQVN_PERIODICITIES, m_periodicity));
+        Key(PLdqvn_Key::Periodicity, GLdqvn_WordOf(GLDQVN_PERIODICITIES, m_periodicity));
     if (!m_source.decimals.empty()) Key(PLdqvn_Key::Units, "True");
     return 0;
 }
@@ -172,7 +165,7 @@ ErrorCode Writer::DescribeField(int32_t field, std::vector<CString>& values) con
     if (!label) flags += "NoLabel;";
     if (hasBand && band == field) flags += "Band;";
     if (hidden) flags += "Hidden;";
-    values = {name, WordOf(PLDQVN_FIELD_TYPES, type), flags.TrimRight(';'), std::to_string(width)};
+    values = {name, GLdqvn_WordOf(PLDQVN_FIELD_TYPES, type), flags.TrimRight(';'), std::to_string(width)};
     if (language != GLANG_NEUTRAL) values.push_back(GLinef_LanguageCode(language));
     return 0;
 }
@@ -188,7 +181,8 @@ ErrorCode Writer::WriteFields()
         Out().List(nextKey(), values);
     }
     if (!m_source.decimals.empty())
-        Out().List(nextKey(), {PLDQVN_DECIMALS_COLUMN, WordOf(PLDQVN_FIELD_TYPES, GFOCAL_SHORT), "NoLabel", "0"});
+        Out().List(nextKey(),
+                   {PLDQVN_DECIMALS_COLUMN, GLdqvn_WordOf(PLDQVN_FIELD_TYPES, GFOCAL_SHORT), "NoLabel", "0"});
     return 0;
 }
 
@@ -217,9 +211,9 @@ ErrorCode Writer::WriteGroup(int32_t item)
     GLOG_TRY(GFocalu_CutDefinition(m_table, m_dimension, item, isWritten, GFocalu_Calculated::Anew, left));
     const auto& [kind, members] = left;
     if (members.empty()) return 0;
-    if (std::ranges::count(PLDQVN_KINDS, kind, &PLdqvn_Word::value) == 0) return GLOG_FAIL(ERROR_FAILED);
+    if (std::ranges::count(PLDQVN_KINDS, kind, &GLdqvn_Word::value) == 0) return GLOG_FAIL(ERROR_FAILED);
 
-    CString line = GLinef_Quote(m_codes[item], "=+") + '=' + WordOf(PLDQVN_KINDS, kind);
+    CString line = GLinef_Quote(m_codes[item], "=+") + '=' + GLdqvn_WordOf(PLDQVN_KINDS, kind);
     if (kind == GFOCAL_FORMULA) {
         CString formula;
         GLOG_TRY(GFocal_GetFormula(m_table, m_dimension, item, formula, AnyLength));

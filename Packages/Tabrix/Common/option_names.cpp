@@ -1,41 +1,30 @@
 #include "Packages/Tabrix/Common/option_names.h"
 
-#include "Packages/Focal/structure.h"
-#include "Packages/Jdate/jdate.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Ldqvn/words.h"
 #include "Resources/resource.h"
 
-static ErrorCode ParseLetter(const CString& text, std::initializer_list<std::pair<char, int32_t>> letters,
-                             int32_t& value)
+static ErrorCode Parse(const CString& text, std::span<const GLdqvn_Word> words, int32_t& value)
 {
-    const char letter = text.IsEmpty() ? '\0' : Ascii::ToUpper(text[0]);
-    for (const auto& [known, meaning] : letters)
-        if (known == letter) return value = meaning, 0;
-    return GLOG_FAIL(ERROR_FAILED);
+    const int32_t found = GLdqvn_ByFirstLetter(words, text, -1);
+    if (found < 0) return GLOG_FAIL(ERROR_FAILED);
+    value = found;
+    return 0;
 }
 
 ErrorCode ParseNewCodesOption(const CString& text, int32_t& value)
 {
-    return ParseLetter(text, {{'A', 0}, {'I', 1}, {'F', 2}, {'L', 3}}, value);
+    return Parse(text, GLDQVN_NEW_CODES, value);
 }
 
 ErrorCode ParseDimensionTypeOption(const CString& text, int32_t& value)
 {
-    return ParseLetter(
-        text, {{'N', GFOCAL_NORMAL_DIMENSION}, {'G', GFOCAL_GEOGRAPHIC_DIMENSION}, {'T', GFOCAL_TIME_SERIES_DIMENSION}},
-        value);
+    return Parse(text, GLDQVN_TYPES, value);
 }
 
 ErrorCode ParsePeriodicityOption(const CString& text, int32_t& value)
 {
-    return ParseLetter(text,
-                       {{'A', GJDATE_ANNUAL},
-                        {'S', GJDATE_SEMIANNUAL},
-                        {'Q', GJDATE_QUARTERLY},
-                        {'M', GJDATE_MONTHLY},
-                        {'W', GJDATE_WEEKLY},
-                        {'D', GJDATE_DAILY}},
-                       value);
+    return Parse(text, GLDQVN_PERIODICITIES, value);
 }
 
 ErrorCode FormatFieldKindName(int32_t kind, GLang_ID language, CString& text)
