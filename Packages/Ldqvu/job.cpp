@@ -28,6 +28,15 @@ CString PLdqvu_Section(std::string_view name, GLang_ID language)
     return language == GLANG_NEUTRAL ? CString(name) : CString(name) + '-' + GLinef_LanguageCode(language);
 }
 
+ErrorCode PLdqvu_SplitList(const CString& value, std::vector<CString>& items)
+{
+    constexpr size_t MostItems = 6;
+    GLOG_TRY(GStr_SplitFields(value, ',', items, MostItems));
+    for (CString& item : items)
+        GStr_TrimBoth(item);
+    return 0;
+}
+
 ErrorCode PLdqvu_GetLanguages(GFocal_Handle table, std::vector<GLang_ID>& languages)
 {
     GLOG_TRY(GFocal_GetLanguages(table, languages));
@@ -56,13 +65,9 @@ ErrorCode PLdqvu_Job::Get(std::string_view section, std::string_view key, CStrin
 
 ErrorCode PLdqvu_Job::GetList(std::string_view section, std::string_view key, std::vector<CString>& items)
 {
-    constexpr size_t MostItems = 6;
     CString value;
     GLOG_TRY(Get(section, key, value));
-    GLOG_TRY(GStr_SplitFields(value, ',', items, MostItems));
-    for (CString& item : items)
-        GStr_TrimBoth(item);
-    return 0;
+    return PLdqvu_SplitList(value, items);
 }
 
 ErrorCode PLdqvu_Job::GetCount(std::string_view section, std::string_view key, uint32_t& count)
@@ -71,7 +76,19 @@ ErrorCode PLdqvu_Job::GetCount(std::string_view section, std::string_view key, u
     bool valid = false;
     GLOG_TRY(Get(section, key, value));
     GStr_ToUnsigned(value, count, valid);
-    return valid ? 0 : GLOG_FAIL(ERROR_FAILED);
+    return valid ? 0 : Refuse(ERROR_FAILED, section, key, value);
+}
+
+ErrorCode PLdqvu_Job::Refuse(ErrorCode code, std::string_view section, std::string_view key, const CString& value) const
+{
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_LINE, code, Shown(),
+                                            CString::Formatted("[%s]\r\n%s=%s", section, key, value)));
+}
+
+ErrorCode PLdqvu_Job::Refuse(ErrorCode code, std::string_view section, std::string_view key,
+                             std::span<const CString> items) const
+{
+    return Refuse(code, section, key, GLinef_JoinList(items));
 }
 
 std::string PLdqvu_Job::Resolve(CString stored) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Packages/Ldqvn/words.h"
 #include "Packages/Ldqvu/ldqvu.h"
 #include "Packages/Linef/linef.h"
 #include "Packages/Linef/write.h"
@@ -32,11 +33,10 @@ enum PLdqvu_Failure : ErrorCode
     PLdqvu_NoCodeTable = 5981
 };
 
-// The words of a job, each at the number that it stands for. They are read by their first letter.
+// The words that only jobs have, each at the number that it stands for. They are read by their first letter. The others
+// are those of words.h.
 inline constexpr std::string_view PLDQVU_IF_FILE_EXISTS[] = {"Fail", "Replace", "Update", "Zero"};
 inline constexpr std::string_view PLDQVU_IF_DATA_EXISTS[] = {"Replace", "Add"};
-inline constexpr std::string_view PLDQVU_NEW_CODES[] = {"Add", "Ignore", "Fail", "Log"};
-inline constexpr std::string_view PLDQVU_DIMENSION_TYPES[] = {"Normal", "Geographic", "Timeseries"};
 inline constexpr std::string_view PLDQVU_CONSTRAINT_KINDS[] = {"Coded", "Numeric"};
 inline constexpr std::string_view PLDQVU_UNTITLED = "Untitled";
 
@@ -47,6 +47,8 @@ bool PLdqvu_BeginsWith(const CString& text, char capital);
 CString PLdqvu_Key(std::string_view stem, int64_t index);
 // "Output-eng"
 CString PLdqvu_Section(std::string_view name, GLang_ID language);
+// Its items, without blanks around them.
+ErrorCode PLdqvu_SplitList(const CString& value, std::vector<CString>& items);
 // 0 alone for a table without languages.
 ErrorCode PLdqvu_GetLanguages(GFocal_Handle table, std::vector<GLang_ID>& languages);
 
@@ -61,6 +63,10 @@ public:
     // Without blanks around it.
     ErrorCode Get(std::string_view section, std::string_view key, CString& value, std::string_view absent = {});
     ErrorCode GetList(std::string_view section, std::string_view key, std::vector<CString>& items);
+    // Answers the code, and shows the user the line that cannot be read.
+    ErrorCode Refuse(ErrorCode code, std::string_view section, std::string_view key, const CString& value) const;
+    ErrorCode Refuse(ErrorCode code, std::string_view section, std::string_view key,
+                     std::span<const CString> items) const;
     // 0 when it is empty, ERROR_FAILED when it is no number.
     ErrorCode GetCount(std::string_view section, std::string_view key, uint32_t& count);
     std::string Resolve(CString stored) const;

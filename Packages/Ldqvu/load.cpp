@@ -39,7 +39,8 @@ ErrorCode ResolveOutput(PLdqvu_Job& job, GBlddef_Output& output)
         int32_t type = 0;
         if (const ErrorCode code = GFnutil_GetFileType(path, type); code != 0)
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_BAD_NAME, code, name));
-        if (type != GFnutil_Table && type != GFnutil_Extract) return GLOG_FAIL(PLdqvu_BadOutputType);
+        if (type != GFnutil_Table && type != GFnutil_Extract)
+            return job.Refuse(PLdqvu_BadOutputType, "Output", "Name", name);
         output.temporary = type == GFnutil_Extract;
         (output.temporary ? output.extractPath : output.tablePath) = path;
     }
@@ -47,7 +48,7 @@ ErrorCode ResolveOutput(PLdqvu_Job& job, GBlddef_Output& output)
 
     GLOG_TRY(job.Get("Output", "IfFileExists", rule, "Update"));
     const int32_t word = PLdqvu_FindWord(rule, PLDQVU_IF_FILE_EXISTS);
-    if (word < 0) return GLOG_FAIL(PLdqvu_BadIfFileExists);
+    if (word < 0) return job.Refuse(PLdqvu_BadIfFileExists, "Output", "IfFileExists", rule);
     output.ifFileExists = static_cast<GBlddef_IfFileExists>(word);
     return 0;
 }

@@ -19,7 +19,7 @@ ErrorCode CountEntries(PLdqvu_Job& job, uint32_t& count)
         GLOG_TRY(job.GetText(Section, PLdqvu_Key("", count), value));
         if (value.IsEmpty()) return 0;
     }
-    return GLOG_FAIL(PLdqvu_TooManyDefinitions);
+    return job.Refuse(PLdqvu_TooManyDefinitions, Section, PLdqvu_Key("", MostEntries), CString("..."));
 }
 
 ErrorCode ReadTexts(PLdqvu_Job& job, uint32_t index, GLang_ID language, GSval_Value& entry)
@@ -29,9 +29,10 @@ ErrorCode ReadTexts(PLdqvu_Job& job, uint32_t index, GLang_ID language, GSval_Va
     GLOG_TRY(job.GetText(PLdqvu_Section(Section, language), PLdqvu_Key("", index), value));
     if (value.IsEmpty()) GLOG_TRY(job.GetText(Section, PLdqvu_Key("", index), value));
     GLOG_TRY(GStr_SplitFields(value, ',', texts));
-    if (texts.size() < 2 || texts[0].IsEmpty() || texts[1].IsEmpty()) return GLOG_FAIL(ERROR_FAILED);
+    if (texts.size() < 2 || texts[0].IsEmpty() || texts[1].IsEmpty())
+        return job.Refuse(ERROR_FAILED, Section, PLdqvu_Key("", index), value);
     if (texts[0].GetLength() > MostSymbol || texts[1].GetLength() > MostDescription)
-        return GLOG_FAIL(PLdqvu_TextTooLong);
+        return job.Refuse(PLdqvu_TextTooLong, Section, PLdqvu_Key("", index), value);
     return entry.SetTexts(language, texts[0], texts[1]);
 }
 

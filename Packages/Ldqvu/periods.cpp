@@ -73,17 +73,24 @@ ErrorCode PLdqvu_ReadPeriods(PLdqvu_Job& job, GBlddef_Definition& definition)
         GLOG_TRY(job.Get("Rules", "EndDate", output.endDate));
         if (output.startDate.IsEmpty() || output.endDate.IsEmpty()) return 0;
     }
-    GLOG_TRY(series.Read(table));
+    const auto refuse = [&](ErrorCode code) {
+        return dates.IsEmpty() ? job.Refuse(code, "Rules", "StartDate", output.startDate)
+                               : job.Refuse(code, "Rules", "Dates", dates);
+    };
+    if (const ErrorCode code = series.Read(table)) return refuse(code);
     std::vector<CString> runs;
-    if (dates.IsEmpty())
-        GLOG_TRY(ListPeriods(table, series, output.startDate, output.endDate, days));
-    else
+    if (dates.IsEmpty()) {
+        if (const ErrorCode code = ListPeriods(table, series, output.startDate, output.endDate, days))
+            return refuse(code);
+    } else {
         GUtil_SplitToList(dates, ',', runs);
+    }
     for (const CString& run : runs) {
         std::string_view last = run;
         const std::string_view first = GUtil_NextToken(last, '-');
         if (first.empty()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_EMPTY_DATE, PLdqvu_EmptyDate, dates));
-        GLOG_TRY(ListPeriods(table, series, first, last.empty() ? first : last, days));
+        if (const ErrorCode code = ListPeriods(table, series, first, last.empty() ? first : last, days))
+            return refuse(code);
     }
     return days.empty() ? 0 : GFocal_AddTimePeriods(table, series.dimension, days, items);
 }

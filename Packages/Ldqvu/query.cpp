@@ -25,14 +25,15 @@ struct Line
 
 ErrorCode ReadLine(PLdqvu_Job& job, uint32_t index, Line& line)
 {
+    const CString key = PLdqvu_Key("Field", index);
     std::vector<CString> items;
-    GLOG_TRY(job.GetList(Section, PLdqvu_Key("Field", index), items));
-    if (items.size() != 4) return GLOG_FAIL(ERROR_FAILED);
+    GLOG_TRY(job.GetList(Section, key, items));
+    if (items.size() != 4) return job.Refuse(ERROR_FAILED, Section, key, items);
     const int32_t kind = PLdqvu_FindWord(items[1], PLDQVU_CONSTRAINT_KINDS);
     bool hasGroup = false, hasCount = false;
     GStr_ToUnsigned(items[2], line.group, hasGroup);
     GStr_ToUnsigned(items[3], line.valueCount, hasCount);
-    if (kind < 0 || !hasGroup || !hasCount) return GLOG_FAIL(ERROR_FAILED);
+    if (kind < 0 || !hasGroup || !hasCount) return job.Refuse(ERROR_FAILED, Section, key, items);
     line.field = items[0];
     line.kind = static_cast<GQuery_Kind>(kind);
     return 0;
@@ -49,7 +50,8 @@ ErrorCode ReadValues(PLdqvu_Job& job, uint32_t index, const Line& line, std::vec
         GLOG_TRY(job.GetText(section, key, text));
         if (text.IsEmpty()) GLOG_TRY(job.GetText(section = "Q-" + line.field, key, text));
         GLOG_TRY(job.GetList(section, key, items));
-        if (text.IsEmpty() || items.size() > 1) return GLOG_FAIL(ERROR_FAILED);
+        if (text.IsEmpty() || items.size() > 1)
+            return job.Refuse(ERROR_FAILED, PLdqvu_Key(ValueSection, index), key, text);
         values.push_back(items.empty() || items[0].IsEmpty() ? " " : items[0]); // the code of a blank answer
     }
     return 0;
@@ -182,7 +184,8 @@ ErrorCode PLdqvu_ReadRecordConstraint(PLdqvu_Job& job, GBlddef_Definition& defin
         Line line;
         GLOG_TRY(ReadLine(job, index, line));
         if (line.group == query->GetGroupCount()) GLOG_TRY(group.AttachTo(*query));
-        if (size_t{line.group} + 1 != query->GetGroupCount()) return GLOG_FAIL(ERROR_FAILED);
+        if (size_t{line.group} + 1 != query->GetGroupCount())
+            return job.Refuse(ERROR_FAILED, Section, PLdqvu_Key("Field", index), line.field + ",...");
 
         GBlddef_FieldPlace place;
         if (!definition.FindField(line.field, place) || place.kind != GBlddef_FieldKind::Source)

@@ -139,22 +139,24 @@ ErrorCode ReadUnits(PLdqvu_Job& job, GBlddef_Definition& definition, bool create
     CString name;
     uint32_t count = 0;
     GLOG_TRY(job.Get("Units", "Name", name));
-    if (name.GetLength() > GFOCAL_MOST_NAME) return GLOG_FAIL(ERROR_FAILED);
+    if (name.GetLength() > GFOCAL_MOST_NAME) return job.Refuse(ERROR_FAILED, "Units", "Name", name);
     GLOG_TRY(job.GetCount("Units", "Items", count));
     if (count == 0) return 0;
     if (GBlddef_FieldPlace place; definition.FindField(name, place) && place.kind == GBlddef_FieldKind::Grouping)
         GLOG_TRY(definition.RemoveField(place)); // a layout that was saved with the job has it too
     GLOG_TRY(definition.AddGrouping(name));
     for (uint32_t index = 0; index < count; ++index) {
+        const CString key = PLdqvu_Key("Item", index);
         std::vector<CString> items;
-        GLOG_TRY(job.GetList("Units", PLdqvu_Key("Item", index), items));
-        if (items.empty() || items.size() == 2) return GLOG_FAIL(ERROR_FAILED);
+        GLOG_TRY(job.GetList("Units", key, items));
+        if (items.empty() || items.size() == 2) return job.Refuse(ERROR_FAILED, "Units", key, items);
         if (items.size() > 2) {
             GBlddef_UserField field;
             field.name = items[0];
             field.dataType = GDT_RAW;
             field.argument = items[1];
-            GLOG_TRY(GMethod_GetCodeFromName(items[2], GLANG_ENGLISH, field.method));
+            if (const ErrorCode code = GMethod_GetCodeFromName(items[2], GLANG_ENGLISH, field.method))
+                return job.Refuse(code, "Units", key, items);
             GLOG_TRY(definition.AddUserField(field));
         }
         const int32_t slot = created ? -1 : static_cast<int32_t>(index); // the members got their items in this order
@@ -171,10 +173,10 @@ ErrorCode ReadOutputRules(PLdqvu_Job& job, GBlddef_Output& output)
     std::vector<CString> readOnly;
     GLOG_TRY(job.Get("Output", "IfDataExists", word, "Replace"));
     const int32_t rule = PLdqvu_FindWord(word, PLDQVU_IF_DATA_EXISTS);
-    if (rule < 0) return GLOG_FAIL(PLdqvu_BadIfDataExists);
+    if (rule < 0) return job.Refuse(PLdqvu_BadIfDataExists, "Output", "IfDataExists", word);
     output.ifDataExists = static_cast<GBlddef_IfDataExists>(rule);
     GLOG_TRY(job.GetList("Output", "ReadOnly", readOnly));
-    if (readOnly.size() > 1) return GLOG_FAIL(ERROR_FAILED);
+    if (readOnly.size() > 1) return job.Refuse(ERROR_FAILED, "Output", "ReadOnly", readOnly);
     output.readOnly = !readOnly.empty() && Ascii::EqualNoCase(readOnly[0], "TRUE");
     GLOG_TRY(job.Get("Output", "Calculate", word));
     output.calculate = PLdqvu_BeginsWith(word, 'T');
@@ -240,7 +242,8 @@ ErrorCode ReadWeight(PLdqvu_Job& job, GBlddef_Definition& definition)
     definition.ClearWeightField();
     if (name.IsEmpty()) return 0;
     if (!definition.FindField(name, place)) return RefuseField(job, name);
-    return place.kind == GBlddef_FieldKind::Source ? definition.SetWeightField(place.index) : GLOG_FAIL(ERROR_FAILED);
+    return place.kind == GBlddef_FieldKind::Source ? definition.SetWeightField(place.index)
+                                                   : job.Refuse(ERROR_FAILED, "Rules", "Weight", name);
 }
 
 ErrorCode AddItemsOfSeries(const PLdqvu_Job& job, const GBlddef_Definition& definition)

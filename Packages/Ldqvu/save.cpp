@@ -224,10 +224,9 @@ private:
         GLOG_TRY(GFocal_GetDimensionDescription(m_table, dimension, m_languages.front(), description));
         GLOG_TRY(GFocal_GetDimensionAttribute(m_table, dimension, rule));
         GLOG_TRY(GFocal_GetDimensionType(m_table, dimension, type));
-        line += CString::Formatted(
-            ",%s,%s,%s", GLinef_QuoteAlways(description),
-            PLDQVU_NEW_CODES[std::min<size_t>(rule & RuleBits, std::size(PLDQVU_NEW_CODES) - 1)],
-            static_cast<size_t>(type) < std::size(PLDQVU_DIMENSION_TYPES) ? PLDQVU_DIMENSION_TYPES[type] : "?\?\?");
+        line += CString::Formatted(",%s,%s,%s", GLinef_QuoteAlways(description),
+                                   GLdqvn_WordOf(GLDQVN_NEW_CODES, rule & RuleBits),
+                                   type <= GFOCAL_TIME_SERIES_DIMENSION ? GLdqvn_WordOf(GLDQVN_TYPES, type) : "?\?\?");
         if (type != GFOCAL_TIME_SERIES_DIMENSION) return 0;
         GLOG_TRY(GFocal_GetPeriodicity(m_table, periodicity));
         GLOG_TRY(GJdate_GetPeriodicityName(periodicity, periodicityName, GLANG_ENGLISH));
@@ -248,7 +247,7 @@ private:
         GLOG_TRY(GFocal_GetMapField(m_table, dimension, field));
         GLOG_TRY(GFocal_GetDimensionName(m_table, dimension, m_languages.front(), name));
         GLOG_TRY(GFocal_GetFieldName(m_table, dimension, field, fieldName));
-        m_out.List("MapFile", {Path::ToStored(Path::Name(path)), name, fieldName});
+        m_out.List("MapFile", {Stored(path), name, fieldName});
         return 0;
     }
 

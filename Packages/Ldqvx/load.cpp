@@ -90,9 +90,9 @@ private:
     {
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_NO_EXTRACT, code, Path::Shown(m_path)));
     }
-    ErrorCode RefuseLine() const
+    ErrorCode RefuseLine(ErrorCode code = PLdqvx_BadLine) const
     {
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_BAD_LINE, PLdqvx_BadLine, m_line));
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVX_BAD_LINE, code, m_line));
     }
 
     ErrorCode EnterSection()
@@ -131,10 +131,10 @@ private:
         const int equals = m_line.Find('=');
         if (equals < 0 || !StartsWithNoCase(m_line, languageKey)) return 0;
         const int32_t number = Number(m_line.Left(equals).Mid(languageKey.size()));
-        if (number == 0) return GLOG_FAIL(ERROR_FAILED);
+        if (number == 0) return RefuseLine(ERROR_FAILED);
         if (number != ++m_languageCount) return RefuseLine();
         GLang_ID language = GLANG_NEUTRAL;
-        GLOG_TRY(GLang_GetIdFromCode(value, language));
+        if (const ErrorCode code = GLang_GetIdFromCode(value, language)) return RefuseLine(code);
         GLOG_TRY(m_definition.summary.AddLanguage(language));
         return 0;
     }
@@ -164,7 +164,7 @@ private:
         GBlddef_SourceField* field = nullptr;
         if (m_language != GLANG_NEUTRAL) {
             if (count < 2 || count > 3) return Refuse(PLdqvx_BadLine);
-            GLOG_TRY(m_definition.GetSourceField(Number(digits) - 1, field));
+            if (const ErrorCode code = m_definition.GetSourceField(Number(digits) - 1, field)) return RefuseLine(code);
             GLOG_TRY(SetTexts(*field, m_language, items[0], items[1], items[2]));
         } else if (m_version < PLDQVX_SEVERAL_LANGUAGES) {
             if (count < 4) return Refuse(PLdqvx_NoExtract);
@@ -184,7 +184,8 @@ private:
         field.start = -1;
         field.dataType = StartsWithNoCase(type, "N") ? GDT_RAW : GDT_CODED;
         if (field.dataType == GDT_CODED && !StartsWithNoCase(type, "C"))
-            GLOG_TRY(GJdate_GetPeriodicityFromName(type, GLANG_ENGLISH, field.periodicity));
+            if (const ErrorCode code = GJdate_GetPeriodicityFromName(type, GLANG_ENGLISH, field.periodicity))
+                return RefuseLine(code);
         field.codeFile = GLinef_ResolvePath(m_path, table);
         if (m_checkFiles && !field.codeFile.empty() && !FileExists(field.codeFile))
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_BLDDEF_NO_CODE_FILE, ERROR_CODE_FILE_MISSING,
@@ -204,7 +205,7 @@ private:
             std::vector<CString> items;
             GLOG_TRY(GStr_SplitFields(value, ',', items, 2));
             if (items.empty()) return RefuseLine();
-            GLOG_TRY(GLang_GetIdFromCode(items.back(), language));
+            if (const ErrorCode code = GLang_GetIdFromCode(items.back(), language)) return RefuseLine(code);
         }
         GLOG_TRY(GLinef_ReadNotes(m_file, GFOCAL_MOST_NOTES + 1, notes));
         if (notes.GetLength() > GFOCAL_MOST_NOTES) return GLOG_FAIL(ERROR_NOTES_TOO_LONG);

@@ -261,6 +261,27 @@ ErrorCode GLinef_FindKeywordWithLanguage(std::string_view line, std::span<const 
     return 0;
 }
 
+static std::string ValueAt(std::string_view bytes, size_t line)
+{
+    const std::string_view text = LineAt(bytes, line);
+    const size_t equals = text.find('=');
+    std::string value = Plain(equals == text.npos ? std::string_view() : text.substr(equals + 1));
+    DropGuard(value);
+    return value;
+}
+
+void GLinef_GetValues(GLinef_File& file, std::string_view section, std::string_view key, std::vector<CString>& values)
+{
+    values.clear();
+    if (!file.index) file.index = std::make_unique<GLinef_File::Index>(file.bytes);
+    const auto place = file.index->sections.find(Ascii::Lowered(section));
+    if (place == file.index->sections.end()) return;
+    const auto lines = place->second.keys.find(Ascii::Lowered(key));
+    if (lines == place->second.keys.end()) return;
+    for (const size_t line : lines->second)
+        values.emplace_back(ValueAt(file.bytes, line));
+}
+
 ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::string_view key,
                           std::string_view defaultValue, CString& value, size_t most)
 {
@@ -296,10 +317,7 @@ ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::stri
     if (!isThere) return 0;
 
     index.lastKey = goesRound ? 0 : line;
-    const std::string_view text = LineAt(file.bytes, line);
-    const size_t equals = text.find('=');
-    std::string read = Plain(equals == text.npos ? std::string_view() : text.substr(equals + 1));
-    DropGuard(read);
+    std::string read = ValueAt(file.bytes, line);
     if (read.size() > most) return GLOG_FAIL(ERROR_FAILED);
     value = std::move(read);
     return 0;

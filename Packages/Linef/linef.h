@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // A text file read into memory once and then served in three ways: as logical lines (joined where one ends in "+",
 // without comments), as blocks of comment text, and as the values of keys in sections. Lines and key values follow
@@ -57,6 +58,8 @@ ErrorCode GLinef_FindKeywordWithLanguage(std::string_view line, std::span<const 
 // most characters, or when a name on the way to it has more than 32.
 ErrorCode GLinef_GetValue(GLinef_File& file, std::string_view section, std::string_view key,
                           std::string_view defaultValue, CString& value, size_t most = 999);
+// Of a key that stands in its section more than once, in their order.
+void GLinef_GetValues(GLinef_File& file, std::string_view section, std::string_view key, std::vector<CString>& values);
 inline ErrorCode GLinef_GetValueString(std::string_view section, std::string_view key, std::string_view defaultValue,
                                        CString& value, GLinef_File& file)
 {

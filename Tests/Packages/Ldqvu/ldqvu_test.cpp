@@ -208,6 +208,9 @@ TEST_F(JobTest, ABadJobCostsNoTable)
     const std::set<std::string> before = Files();
     for (const auto& [from, to, code] : cases) {
         EXPECT_EQ(Load(With(FullJob, from, to)), code) << from << " " << to;
+        CString message;
+        GLog_GetMessage(message);
+        EXPECT_FALSE(message.IsEmpty()) << to << " is called a damaged table";
         Close();
         EXPECT_EQ(Files(), before);
         ASSERT_EQ(Bytes("out.qvt"), "old") << from;
