@@ -84,7 +84,7 @@ ErrorCode PBld_Dimension::PlaceDate(const CString& text, int32_t& item)
 {
     int32_t period = 0;
     if (const ErrorCode code = PBld_ReadDate(*m_items.GetCalendar(), text, m_dateFormat, period))
-        return GLOG_FAIL(m_items.GetRule() == PBld_Rule::Fail ? PBld_NewCodeRefused : code);
+        return GLOG_FAIL(m_items.GetRule() == GLdqvn_NewCodes::Fail ? PBld_NewCodeRefused : code);
     item = PBLD_NOT_PLACED;
     if (period < m_firstPeriod || (m_lastPeriod != 0 && period > m_lastPeriod)) return 0;
     return m_items.PlacePeriod(period, text, PBld_Items::Origin::Record, item);
@@ -99,7 +99,7 @@ ErrorCode PBld_Dimension::PlaceValue(CString text, int32_t& item)
         GStr_TrimBoth(text);
     if (m_kind == GBlddef_FieldKind::Recode) {
         GLOG_TRY(RecodeValue(text));
-        byCode = byCode || m_items.HasCode(text) || m_items.GetRule() != PBld_Rule::Add;
+        byCode = byCode || m_items.HasCode(text) || m_items.GetRule() != GLdqvn_NewCodes::Add;
     }
     return byCode ? m_items.PlaceCode(text, PBld_Items::Origin::Record, item) : m_items.PlaceByMatchField(text, item);
 }

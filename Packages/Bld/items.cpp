@@ -4,18 +4,20 @@
 #include "Packages/Langm/langm.h"
 #include "Resources/resource.h"
 
-ErrorCode PBld_Items::Read(GFocal_Handle table, int32_t dimension, const CString& matchField)
+ErrorCode PBld_Items::Read(GFocal_Handle table, int32_t dimension, const CString& matchField, bool calculated)
 {
     int32_t rule = 0, type = 0;
     GLOG_TRY(GFocalu_GetDimensionNameFirstLanguage(table, dimension, m_name));
     GLOG_TRY(GFocal_GetDimensionAttribute(table, dimension, rule));
     GLOG_TRY(GFocal_GetDimensionType(table, dimension, type));
-    m_rule = static_cast<PBld_Rule>(rule);
+    m_rule = static_cast<GLdqvn_NewCodes>(rule);
+    m_calculated = calculated;
     GLOG_TRY(GFocal_ForEachItem(table, dimension, [&](int32_t item, bool&) -> ErrorCode {
         m_firstNew = std::max(m_firstNew, item + 1);
         return 0;
     }));
     if (type == GFOCAL_TIME_SERIES_DIMENSION) return ReadPeriods(table, dimension);
+    GLOG_TRY(ReadTotals(table, dimension));
     if (!matchField.IsEmpty()) GLOG_TRY(GFocal_FindField(table, dimension, matchField, m_matchField));
     if (m_matchField != 0) GLOG_TRY(ReadTexts(table, dimension, m_matchField, m_matchTexts));
     return ReadTexts(table, dimension, 0, m_codes);
@@ -31,37 +33,57 @@ ErrorCode PBld_Items::ReadPeriods(GFocal_Handle table, int32_t dimension)
     });
 }
 
-ErrorCode PBld_Items::ReadTexts(GFocal_Handle table, int32_t dimension, int32_t field,
-                                std::unordered_map<CString, int32_t>& items)
+ErrorCode PBld_Items::ReadTotals(GFocal_Handle table, int32_t dimension)
 {
-    return GFocal_ForEachItemFieldText(table, dimension, field, [&](int32_t item, const CString& text, bool&) {
+    return GFocal_ForEachItem(table, dimension, [&](int32_t item, bool&) -> ErrorCode {
+        int32_t kind = GFOCAL_NO_GROUP;
+        GLOG_TRY(GFocal_GetItemKind(table, dimension, item, kind));
+        if (kind == GFOCAL_GROUP || kind == GFOCAL_FORMULA) m_totals.insert(item);
+        return 0;
+    });
+}
+
+// Blank values find the one item that is no total and has no text in the match field, if there is just one.
+ErrorCode PBld_Items::ReadTexts(GFocal_Handle table, int32_t dimension, int32_t field, ItemsByText& items) const
+{
+    int32_t blank = 0;
+    GLOG_TRY(GFocal_ForEachItemFieldText(table, dimension, field, [&](int32_t item, const CString& text, bool&) {
+        if (text.IsEmpty() && (m_totals.contains(item) || blank++ > 0)) return ErrorCode{0};
         if (items.emplace(text, item).second) return ErrorCode{0};
         GLog_SetMessage(CString::Formatted("E%d: Duplicate lookup code %s", 6007, text));
         return GLOG_FAIL(6007);
-    });
+    }));
+    if (blank > 1) items.erase("");
+    return 0;
+}
+
+ErrorCode PBld_Items::Place(const ItemsByText& items, const CString& text, Origin origin, int32_t& item)
+{
+    const auto found = items.find(text);
+    const bool lost =
+        found != items.end() && m_calculated && origin == Origin::Record && m_totals.contains(found->second);
+    if (found != items.end() && !lost) {
+        item = found->second;
+        return 0;
+    }
+    if (lost && (m_rule == GLdqvn_NewCodes::Add || m_rule == GLdqvn_NewCodes::Fail))
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_OF_TOTAL, ERROR_CODE_TAKEN, text, m_name));
+    return m_rule == GLdqvn_NewCodes::Add ? AddCode(text, origin, item) : Refuse(text, origin, item);
 }
 
 ErrorCode PBld_Items::PlaceCode(const CString& code, Origin origin, int32_t& item)
 {
-    const auto found = m_codes.find(code);
-    if (found == m_codes.end())
-        return m_rule == PBld_Rule::Add ? AddCode(code, origin, item) : Refuse(code, origin, item);
-    item = found->second;
-    return 0;
+    return Place(m_codes, code, origin, item);
 }
 
 ErrorCode PBld_Items::PlaceByMatchField(const CString& text, int32_t& item)
 {
-    const auto found = m_matchTexts.find(text);
-    if (found == m_matchTexts.end())
-        return m_rule == PBld_Rule::Add ? AddCode(text, Origin::Record, item) : Refuse(text, Origin::Record, item);
-    item = found->second;
-    return 0;
+    return Place(m_matchTexts, text, Origin::Record, item);
 }
 
 ErrorCode PBld_Items::PlacePeriod(int32_t day, const CString& text, Origin origin, int32_t& item)
 {
-    if (m_rule != PBld_Rule::Add && !m_periods.contains(day)) return Refuse(text, origin, item);
+    if (m_rule != GLdqvn_NewCodes::Add && !m_periods.contains(day)) return Refuse(text, origin, item);
     item = AddPeriod(day, text, origin);
     return 0;
 }
@@ -89,8 +111,8 @@ ErrorCode PBld_Items::AddCode(const CString& code, Origin origin, int32_t& item)
 
 ErrorCode PBld_Items::Refuse(const CString& text, Origin origin, int32_t& item) const
 {
-    item = m_rule == PBld_Rule::Log ? PBLD_LOGGED : PBLD_NOT_PLACED;
-    if (m_rule != PBld_Rule::Fail) return 0;
+    item = m_rule == GLdqvn_NewCodes::Log ? PBLD_LOGGED : PBLD_NOT_PLACED;
+    if (m_rule != GLdqvn_NewCodes::Fail) return 0;
     if (origin == Origin::Label)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NEW_CODE_REFUSED, PBld_NewCodeRefused, text, m_name));
     return GLOG_FAIL(

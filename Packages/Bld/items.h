@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Packages/Ldqvn/words.h"
 #include "Packages/Qeval/calendar.h"
 
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 // Why a record cannot be counted.
 enum PBld_Failure : ErrorCode
@@ -12,15 +14,6 @@ enum PBld_Failure : ErrorCode
     PBld_MemberIsDate = 6006,
     PBld_NewCodeRefused = 6015,
     PBld_ValueWithoutBand = 6023
-};
-
-// What a dimension does with a code that it lacks.
-enum class PBld_Rule : int32_t
-{
-    Add,
-    Ignore,
-    Fail,
-    Log
 };
 
 // In place of an item or a cell.
@@ -45,11 +38,12 @@ public:
         Origin origin = Origin::Record;
     };
 
-    // 6007 when two items have the same text in the match field.
-    ErrorCode Read(GFocal_Handle table, int32_t dimension, const CString& matchField);
+    // 6007 when two items have the same text in the match field. With `calculated`, groups and formulas are worked out
+    // after the build, which would wipe out their records: the dimension then lacks them.
+    ErrorCode Read(GFocal_Handle table, int32_t dimension, const CString& matchField, bool calculated);
 
     const CString& GetName() const { return m_name; }
-    PBld_Rule GetRule() const { return m_rule; }
+    GLdqvn_NewCodes GetRule() const { return m_rule; }
     int32_t GetMatchField() const { return m_matchField; }                                     // 0: the codes
     const GQeval_Calendar* GetCalendar() const { return m_calendar ? &*m_calendar : nullptr; } // of a time series
     // All items have numbers below this.
@@ -71,16 +65,20 @@ public:
 
 private:
     ErrorCode ReadPeriods(GFocal_Handle table, int32_t dimension);
-    ErrorCode ReadTexts(GFocal_Handle table, int32_t dimension, int32_t field,
-                        std::unordered_map<CString, int32_t>& items);
+    using ItemsByText = std::unordered_map<CString, int32_t>;
+    ErrorCode ReadTotals(GFocal_Handle table, int32_t dimension);
+    ErrorCode ReadTexts(GFocal_Handle table, int32_t dimension, int32_t field, ItemsByText& items) const;
+    ErrorCode Place(const ItemsByText& items, const CString& text, Origin origin, int32_t& item);
     ErrorCode AddCode(const CString& code, Origin origin, int32_t& item);
     ErrorCode Refuse(const CString& text, Origin origin, int32_t& item) const;
 
     CString m_name;
-    PBld_Rule m_rule = PBld_Rule::Add;
+    GLdqvn_NewCodes m_rule = GLdqvn_NewCodes::Add;
     int32_t m_matchField = 0;
     std::optional<GQeval_Calendar> m_calendar;
-    std::unordered_map<CString, int32_t> m_codes, m_matchTexts;
+    ItemsByText m_codes, m_matchTexts;
+    std::unordered_set<int32_t> m_totals; // groups and formulas
+    bool m_calculated = false;
     std::unordered_map<int32_t, int32_t> m_periods; // by their first day
     int32_t m_firstNew = 0;
     std::vector<NewItem> m_new;

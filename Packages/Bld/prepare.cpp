@@ -30,7 +30,8 @@ bool RefersToField(std::string_view expression)
 ErrorCode PBld_Dimension::Prepare(const GBld_FileParameters& parameters)
 {
     constexpr int32_t MostRememberedDigits = 3;
-    GLOG_TRY(m_items.Read(m_definition.GetTable(), m_number, m_definition.GetDimension(m_number).matchField));
+    GLOG_TRY(m_items.Read(m_definition.GetTable(), m_number, m_definition.GetDimension(m_number).matchField,
+                          m_definition.output.calculate));
     if (m_items.GetCalendar()) GLOG_TRY(PrepareRange());
     GLOG_TRY(PrepareField(parameters));
     GLOG_TRY(BuildBandTable());
@@ -43,7 +44,7 @@ ErrorCode PBld_Dimension::Prepare(const GBld_FileParameters& parameters)
 
 bool PBld_Dimension::CanGrow() const
 {
-    return m_items.GetRule() == PBld_Rule::Add && m_source && (!m_bands || m_source->dataType == GDT_DATE) &&
+    return m_items.GetRule() == GLdqvn_NewCodes::Add && m_source && (!m_bands || m_source->dataType == GDT_DATE) &&
            (m_firstPeriod == 0 || m_lastPeriod == 0);
 }
 

@@ -234,6 +234,27 @@ TEST_F(TableBuild, ItemsAreMatchedByAField)
     EXPECT_EQ(Message(), "E6007: Duplicate lookup code a");
 }
 
+TEST_F(TableBuild, RecordsAreNotLostInTotalsThatAreCalculated)
+{
+    UseLetters("ax1\n x1\nTx1\n");
+    Must(GFocal_SetGroup(table, Dimension("A", Ignore, {"a", "T", "b"}), 1, GFOCAL_GROUP, std::vector{0, 2}));
+    Dimension("B");
+    Must(Build());
+    EXPECT_EQ(Result(), (Cells{{"a|x", 1}, {"T|x", 1}})); // nobody calculates: it keeps its own
+    definition->output.calculate = true;
+    Must(GFocal_SetDimensionAttribute(table, 0, Fail));
+    EXPECT_NE(Build(), 0u);
+    UseRecords("ax1\nTx1\n");
+    EXPECT_EQ(Build(), ERROR_CODE_TAKEN);
+    EXPECT_NE(Message().find("“T”"), std::string::npos) << Message();
+
+    TextField(table, 0, "Key", {"a"});
+    definition->SetMatchField(0, "Key");
+    UseRecords("ax1\n x1\n");
+    Must(Build());
+    EXPECT_EQ(Result(), (Cells{{"a|x", 2}, {"b|x", 1}, {"T|x", 3}})); // b is the one item without a text
+}
+
 TEST_F(TableBuild, WhatCannotBeBuiltIsRefusedWithItsReason)
 {
     const std::tuple<ErrorCode, const char*, std::function<void()>> cases[] = {
