@@ -18,7 +18,7 @@ ErrorCode PBld_OpenInput(const GBlddef_Definition& definition, GLib_Reader& read
 {
     const GBlddef_Input& input = definition.input;
     GLOG_TRY(reader.SelectDriver(input.driver));
-    const ErrorCode code = reader.Open(input.path, input.termination, input.recordLength);
+    const ErrorCode code = reader.Open(input);
     if (code == ERROR_FILE_ENDS_EARLY) return GLOG_FAIL(code);
     if (code != 0)
         return GLog_LogErrorText(CString::Formatted("E%d: Unable to open %s", code, Path::Shown(input.path)));

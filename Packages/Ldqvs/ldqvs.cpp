@@ -15,16 +15,23 @@ namespace {
 constexpr std::pair<GBlddef_Termination, std::string_view> TerminationWords[] = {
     {GBlddef_Termination::CrLf, "AutoCRLF"}, {GBlddef_Termination::Lf, "AutoLF"}, {GBlddef_Termination::Cr, "AutoCR"}};
 
-ErrorCode ReadDriverFields(GBlddef_Definition& definition, GLib_Reader& reader)
+} // namespace
+
+ErrorCode PLdqvs_FailToOpen(ErrorCode code, const std::string& path)
+{
+    return GLOG_FAIL(code == ERROR_NO_SUCH_PATH ? GLangm_SetErrorMessage(IDS_LDQVS_NO_FILE, code, Path::Shown(path))
+                                                : code);
+}
+
+ErrorCode GLdqvs_ReadDriverFields(GBlddef_Definition& definition, GLib_Reader& reader, bool includeMemo)
 {
     GBlddef_Input& input = definition.input;
-    if (const ErrorCode code = reader.Open(input.path, input.termination, input.recordLength); code != 0)
-        return PLdqvs_FailToOpen(code, input.path);
+    if (const ErrorCode code = reader.Open(input); code != 0) return PLdqvs_FailToOpen(code, input.path);
     std::vector<GBlddef_SourceField> fields;
     int32_t fileType = 0;
     bool known = false;
     GLOG_TRY(reader.UsesRecordLayout(input.fixedLayout));
-    if (!input.fixedLayout) GLOG_TRY(reader.GetFields(false, fields));
+    if (!input.fixedLayout) GLOG_TRY(reader.GetFields(includeMemo, fields));
     GLOG_TRY(GFnutil_FindFileType(input.path, fileType, known));
 
     definition.ClearFields();
@@ -38,14 +45,6 @@ ErrorCode ReadDriverFields(GBlddef_Definition& definition, GLib_Reader& reader)
             GLOG_TRY(definition.AddSourceField(field));
     }
     return 0;
-}
-
-} // namespace
-
-ErrorCode PLdqvs_FailToOpen(ErrorCode code, const std::string& path)
-{
-    return GLOG_FAIL(code == ERROR_NO_SUCH_PATH ? GLangm_SetErrorMessage(IDS_LDQVS_NO_FILE, code, Path::Shown(path))
-                                                : code);
 }
 
 ErrorCode PLdqvs_ReadDriverLayout(GBlddef_Definition& definition)
@@ -63,19 +62,20 @@ ErrorCode PLdqvs_ReadDriverLayout(GBlddef_Definition& definition)
     GLOG_TRY(reader.UsesRecordLayout(input.fixedLayout));
     if (input.fixedLayout) return 0;
     input.termination = GBlddef_Termination::Driver;
-    GLOG_TRY(ReadDriverFields(definition, reader));
+    GLOG_TRY(GLdqvs_ReadDriverFields(definition, reader));
     return 0;
 }
 
-ErrorCode GLdqvs_LoadRecordLayout(GBlddef_Definition& definition)
+ErrorCode GLdqvs_LoadRecordLayout(GBlddef_Definition& definition, const CString& termination)
 {
     return GLog_Guard([&]() -> ErrorCode {
         GBlddef_Input& input = definition.input;
         if (input.layoutPath.empty()) {
             GLib_Reader reader;
             input.termination = GBlddef_Termination::CrLf;
+            if (!termination.IsEmpty()) GLOG_TRY(GLdqvs_ParseRecLen(termination, input));
             GLOG_TRY(reader.SelectDriver(input.driver));
-            GLOG_TRY(ReadDriverFields(definition, reader));
+            GLOG_TRY(GLdqvs_ReadDriverFields(definition, reader));
         } else {
             definition.ClearFields();
             if (!input.driver.IsEmpty()) GLOG_TRY(PLdqvs_ReadDriverLayout(definition));

@@ -56,7 +56,7 @@ class GLib_DbaseReader : public GLib_InputReader
 public:
     bool UsesRecordLayout() const override { return false; }
 
-    ErrorCode Open(uint64_t size, GBlddef_Termination, uint32_t) override
+    ErrorCode Open(uint64_t size, const GBlddef_Input&) override
     {
         GLOG_TRY(ReadBytes(0, FirstRead, m_header));
         if (Byte(m_header, VersionAt) != WithoutMemo && Byte(m_header, VersionAt) != WithMemo)

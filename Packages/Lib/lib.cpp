@@ -50,6 +50,11 @@ ErrorCode GLib_Reader::SelectDriver(std::string_view name)
     return 0;
 }
 
+void GLib_Reader::Reset()
+{
+    m_reader.reset();
+}
+
 ErrorCode GLib_Reader::UsesRecordLayout(bool& uses) const
 {
     if (!m_reader) return GLOG_FAIL(ERROR_FAILED);
@@ -59,21 +64,23 @@ ErrorCode GLib_Reader::UsesRecordLayout(bool& uses) const
 
 ErrorCode GLib_Reader::Open(const std::string& path, GBlddef_Termination termination, uint32_t recordLength)
 {
-    GLOG_TRY(Close());
-    GLOG_TRY(GNfile_OpenRead(path, m_reader->file));
-    uint64_t size = 0;
-    ErrorCode code = GNfile_ErrnoToCode(m_reader->file.GetLength(size));
-    if (code == 0) code = GLog_Guard([&] { return m_reader->Open(size, termination, recordLength); });
-    if (code == 0) return 0;
-    Close();
-    return GLOG_FAIL(code);
+    GBlddef_Input input;
+    input.path = path;
+    input.termination = termination;
+    input.recordLength = recordLength;
+    return Open(input);
 }
 
 ErrorCode GLib_Reader::Open(const GBlddef_Input& input)
 {
-    GLOG_TRY(SelectDriver(input.driver));
-    GLOG_TRY(Open(input.path, input.termination, input.recordLength));
-    return 0;
+    GLOG_TRY(Close());
+    GLOG_TRY(GNfile_OpenRead(input.path, m_reader->file));
+    uint64_t size = 0;
+    ErrorCode code = GNfile_ErrnoToCode(m_reader->file.GetLength(size));
+    if (code == 0) code = GLog_Guard([&] { return m_reader->Open(size, input); });
+    if (code == 0) return 0;
+    Close();
+    return GLOG_FAIL(code);
 }
 
 ErrorCode GLib_Reader::Close()

@@ -29,6 +29,7 @@ public:
     ~GLib_Reader();
 
     ErrorCode SelectDriver(std::string_view name); // 5791
+    void Reset();                                  // as if none had been selected
     // False when the file tells its fields itself.
     ErrorCode UsesRecordLayout(bool& uses) const;
 
@@ -36,7 +37,7 @@ public:
     // without a line end in the first 32 KB, 5797 for length 0. dBase: ERROR_NOT_A_DBASE_FILE for another kind of file,
     // 5793 for length 0, ERROR_FILE_ENDS_EARLY for fewer records than its header tells.
     ErrorCode Open(const std::string& path, GBlddef_Termination termination, uint32_t recordLength);
-    // Selects the driver too.
+    // The same for the file, and whatever else a reader takes, of a definition.
     ErrorCode Open(const GBlddef_Input& input);
     ErrorCode Close(); // the destructor does it too
 

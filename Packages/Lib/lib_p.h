@@ -22,7 +22,7 @@ public:
 
     virtual bool UsesRecordLayout() const = 0;
     // Looks at the open file and fills the geometry.
-    virtual ErrorCode Open(uint64_t size, GBlddef_Termination termination, uint32_t recordLength) = 0;
+    virtual ErrorCode Open(uint64_t size, const GBlddef_Input& input) = 0;
     virtual ErrorCode GetFields(bool includeMemo, std::vector<GBlddef_SourceField>& fields) const = 0;
 
     File file;

@@ -13,15 +13,15 @@ public:
     bool UsesRecordLayout() const override { return true; }
     ErrorCode GetFields(bool, std::vector<GBlddef_SourceField>&) const override { return GLOG_FAIL(ERROR_FAILED); }
 
-    ErrorCode Open(uint64_t size, GBlddef_Termination termination, uint32_t recordLength) override
+    ErrorCode Open(uint64_t size, const GBlddef_Input& input) override
     {
-        if (termination == GBlddef_Termination::Length || termination == GBlddef_Termination::Driver) {
-            if (recordLength == 0) return GLOG_FAIL(5797);
-            geometry.recordLength = geometry.dataLength = recordLength;
-            geometry.recordCount = size / recordLength;
+        if (input.termination == GBlddef_Termination::Length || input.termination == GBlddef_Termination::Driver) {
+            if (input.recordLength == 0) return GLOG_FAIL(5797);
+            geometry.recordLength = geometry.dataLength = input.recordLength;
+            geometry.recordCount = size / input.recordLength;
             return 0;
         }
-        GLOG_TRY(MeasureFirstLine(size, termination));
+        GLOG_TRY(MeasureFirstLine(size, input.termination));
         GLOG_TRY(CountLines(size));
         return 0;
     }
