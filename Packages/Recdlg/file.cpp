@@ -2,6 +2,9 @@
 #include "Packages/Cfgfl/cfgfl.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Recdlg/recdlg_p.h"
+#include "Packages/Str/str.h"
+
+#include <map>
 
 namespace {
 
@@ -50,15 +53,26 @@ ErrorCode Compose(GCfgfl_ConfigFile& file, const CString& field, GFocal_Handle t
     return 0;
 }
 
-// The values of Name1, Name2 and so on, as far as they go.
+// The values of Name1, Name2 and so on. Somebody who takes a line out may leave a gap.
 ErrorCode ReadList(GCfgfl_ConfigFile& file, const CString& section, std::string_view name, std::vector<CString>& values)
 {
-    bool found = false;
+    const auto length = static_cast<int>(name.size());
+    std::map<uint32_t, CString> numbered;
+    bool found = false, stop = false;
     GLOG_TRY(file.FindSection(section, found));
-    for (CString value; found;) {
-        GLOG_TRY(file.FindValue(section, Key(name, values.size() + 1), found, value));
-        if (found) values.push_back(value.IsEmpty() ? " " : value); // a line does not keep that code
-    }
+    if (!found) return 0;
+    GLOG_TRY(file.ForEachKey(
+        section,
+        [&](const CString& key, const CString& value, bool&) -> ErrorCode {
+            uint32_t number = 0;
+            bool valid = false;
+            if (Ascii::EqualNoCase(key.Left(length), name)) GStr_ToUnsigned(key.Mid(length), number, valid);
+            if (valid && number > 0) numbered.emplace(number, value.IsEmpty() ? " " : value); // a line keeps no blank
+            return 0;
+        },
+        stop));
+    for (auto& [number, value] : numbered)
+        values.push_back(std::move(value));
     return 0;
 }
 

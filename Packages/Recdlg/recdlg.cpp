@@ -272,13 +272,18 @@ private:
         return 0;
     }
 
+    // Of codes that differ in letter case alone, only the first can become a new code.
     ErrorCode OnEach()
     {
         int newCode = PRECDLG_NONE;
+        const CString* taken = nullptr;
         for (GRecdlg_Item* const item : GetSelected(m_left))
-            item->newCode = newCode = m_recoding.FindOrAdd(item->code);
+            if (m_recoding.Find(item->code) == PRECDLG_NONE)
+                item->newCode = newCode = m_recoding.FindOrAdd(item->code);
+            else if (!taken)
+                taken = &item->code;
         RebuildLists(newCode);
-        return 0;
+        return taken ? GLangm_ReportMessage(Shell::Kind::Warning, IDS_NEW_CODE_TAKEN, *taken) : 0;
     }
 
     ErrorCode OnTakeAway()
@@ -378,10 +383,12 @@ private:
 
         PRecdlg_Recoding loaded;
         CString field;
-        std::vector<CString> missing;
+        std::vector<CString> missing, names;
         GLOG_TRY(loaded.Start(GetFieldSource()));
+        GLOG_TRY(GetFieldSource().GetOpenFieldNames(names)); // the file may have been saved in another language
         if (PRecdlg_Load(path, field, table, loaded, missing) != 0) return ReportFile(IDS_RECODE_NOT_LOADED, path);
-        if (Cp1252::CompareFolded(field.Trim(), GetChosenField()) != 0)
+        const auto isField = [&field](const CString& name) { return Cp1252::CompareFolded(field, name) == 0; };
+        if (field.Trim(); std::ranges::none_of(names, isField))
             GLOG_TRY(GFlddlg_Confirm(Shell::Buttons::YesNo, IDS_ASK_RECODE_OF_OTHER_FIELD, field, GetChosenField()));
 
         m_recoding = std::move(loaded);

@@ -168,6 +168,21 @@ ErrorCode GSrcfld_FieldList::GetOpenField(bool& open, int32_t& index) const
     return 0;
 }
 
+ErrorCode GSrcfld_FieldList::GetOpenFieldNames(std::vector<CString>& names) const
+{
+    GLOG_TRY(CheckOpen());
+    const GBlddef_SourceField& field = m_definition->GetSourceFields()[m_openField];
+    bool stop = false;
+    names = {field.name, {}};
+    GLOG_TRY(GetCodeText(m_openField, names.back()));
+    if (field.texts.GetLanguageCount() == 0) return 0;
+    return field.texts.ForEachLanguage(
+        [&](GLang_ID language, bool&) {
+            return field.texts.GetTextOrDefault(language, GLNGDAT_NAME, names.emplace_back());
+        },
+        stop);
+}
+
 ErrorCode GSrcfld_FieldList::GetOpenFieldTable(GFocal_Handle& table) const
 {
     GLOG_TRY(CheckOpen());

@@ -49,6 +49,8 @@ public:
     // It stays open until another is opened or the list goes. ERROR_FAILED for a field that has none.
     ErrorCode OpenFieldTable(int32_t index);
     ErrorCode GetOpenField(bool& open, int32_t& index) const;
+    // Its own name, and those that it is shown by in all languages.
+    ErrorCode GetOpenFieldNames(std::vector<CString>& names) const;
     ErrorCode GetOpenFieldTable(GFocal_Handle& table) const;
     ErrorCode GetOpenTableKind(GFocal_ExtractKind& kind) const;
     ErrorCode GetTableLanguage(GLang_ID& language) const;

@@ -95,6 +95,20 @@ TEST_F(RecodeDialog, CodesAreGivenTakenAndLeftToTheDefault)
     EXPECT_EQ(name, "ZONE");
 }
 
+TEST_F(RecodeDialog, CodesThatDifferInLetterCaseAloneAreNotJoined)
+{
+    ExtractField("CASE", {"a", "A", "b"}, {0, 1, 2, 2});
+    EXPECT_EQ("a:0;b:2;A2:1;", Run([&](CDialog& dialog) {
+                  Drive::ChooseItem(dialog, IDC_SOURCE_FIELD, "CASE");
+                  Select(dialog, IDC_RECODE_LEFT_OVER, {0, 1, 2});
+                  ClickAndAnswer(dialog, IDC_RECODE_EACH, IDOK);
+                  EXPECT_TRUE(Said("capital letters"));
+                  EXPECT_FALSE(dialog.Item(IDOK).IsWindowEnabled());
+                  Give(dialog, "A2", {0});
+                  ClickAndAnswer(dialog, IDOK, IDOK);
+              }));
+}
+
 TEST_F(RecodeDialog, AFileGivesBackWhatWasSavedAndABadOneCostsNothing)
 {
     const std::string made = Run([&](CDialog& dialog) {
@@ -122,8 +136,8 @@ TEST_F(RecodeDialog, AFileGivesBackWhatWasSavedAndABadOneCostsNothing)
                   ClickAndAnswer(dialog, IDOK, IDOK);
               }));
 
-    folder.Write("other.qvr", "[Recode Definition]\r\nField=region\r\nCode1=Z\r\nCode2=A\r\nDefault=A\r\n"
-                              "[Z]\r\nMember1=Middle\r\nMember2=South\r\n");
+    folder.Write("other.qvr", "[Recode Definition]\r\nField=region\r\nCode1=Z\r\nCode3=A\r\nDefault=A\r\n"
+                              "[Z]\r\nMember1=Middle\r\nMember9=South\r\n");
     EXPECT_EQ("Z:2;A:01345;", Run([&](CDialog& dialog) {
                   ChooseFileNext("other.qvr");
                   Drive::AnswerNext([](CDialog& missing) {
