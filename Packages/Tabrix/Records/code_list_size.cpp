@@ -36,7 +36,7 @@ static ErrorCode CountCodes(const std::string& path, int32_t& count)
 
 ErrorCode CheckCodeListSize(GFocal_Handle table, int32_t replaced, const std::string& codeFile, bool& fits)
 {
-    constexpr uint64_t TooManyCells = uint64_t{1} << 31, BytesOfCell = 24;
+    constexpr uint64_t TooManyCells = uint64_t{1} << 31, CellsPerByte = 4;
     int32_t slots = 0, dimensions = 0;
     GLOG_TRY(CountCodes(codeFile, slots));
     GLOG_TRY(GFocal_GetDimensionCount(table, dimensions));
@@ -47,6 +47,6 @@ ErrorCode CheckCodeListSize(GFocal_Handle table, int32_t replaced, const std::st
     }
     uint64_t memory = 0;
     GLOG_TRY(GEnv_GetAvailableMemory(memory));
-    fits = cells < TooManyCells && cells * BytesOfCell < memory;
+    fits = cells < TooManyCells && cells / CellsPerByte < memory;
     return 0;
 }
