@@ -113,8 +113,9 @@ ErrorCode TellDefinition(GZview_View& model, const GLngdlg_Settings& settings, c
     if (!definition) return 0;
     std::vector<GLang_ID> languages;
     GLOG_TRY(GetLanguages(model, languages));
-    if (settings.labelsTakeFirstLanguage || languages != before) definition->SetModified();
-    definition->output.readOnly = settings.readOnlyOutput;
+    const bool wasReadOnly = std::exchange(definition->output.readOnly, settings.readOnlyOutput);
+    if (settings.labelsTakeFirstLanguage || languages != before || wasReadOnly != settings.readOnlyOutput)
+        definition->SetModified();
     return definition->IsExtract() ? UpdateDefinitionLanguages(*definition, languages) : 0;
 }
 
@@ -129,9 +130,13 @@ ErrorCode ChooseLanguages(GTabrixView& view)
     TableLanguageState languages(model);
     GLOG_TRY(GLngdlg_Run(settings, languages, &view));
     GLOG_TRY(TellDefinition(model, settings, languagesBefore));
-    if (before.canChooseMissingValues && settings.missingValues != before.missingValues)
-        GLOG_TRY(GFocal_SetMissingValueMode(model.GetTable(), settings.missingValues != GLngdlg_Settings::None,
-                                            settings.missingValues == GLngdlg_Settings::UnwrittenIsMissing));
+    if (before.canChooseMissingValues && settings.missingValues != before.missingValues) {
+        const bool keep = settings.missingValues != GLngdlg_Settings::None;
+        const bool zero = settings.missingValues == GLngdlg_Settings::UnwrittenIsMissing;
+        GBlddef_Definition* const definition = GBlddef_Of(model);
+        GLOG_TRY(definition ? definition->SetCellInitialization(keep, zero)
+                            : GFocal_SetMissingValueMode(model.GetTable(), keep, zero));
+    }
     return settings.labelsTakeFirstLanguage ? GiveFieldsALanguage(model, settings.firstLanguage) : 0;
 }
 
