@@ -49,11 +49,14 @@ private:
         GLOG_TRY(GFocal_GetDefaultLabelField(table, 0, language, labelField));
         GLOG_TRY(GFocal_GetSortedItems(table, 0, m_items));
         for (const int32_t item : m_items) {
-            CString code;
-            GLOG_TRY(GFocal_GetItemCode(table, 0, language, item, code));
-            CString label = code;
-            if (type != GFOCAL_TIME_SERIES_DIMENSION)
+            CString code, label;
+            if (type == GFOCAL_TIME_SERIES_DIMENSION) {
+                GLOG_TRY(GFocalu_FormatItemPeriod(table, language, 0, item, code)); // as the query's column shows it
+                label = code;
+            } else {
+                GLOG_TRY(GFocal_GetItemCode(table, 0, language, item, code));
                 GLOG_TRY(GFocal_GetItemValueText(table, 0, labelField, item, label));
+            }
             List().SetItemText(List().InsertItem(-1, code), 1, label);
         }
         return 0;

@@ -74,6 +74,19 @@ ErrorCode CheckField(const GQuery_Group& group, const CString& field)
     return has ? GLOG_FAIL(ERROR_FIELD_HAS_CONSTRAINT) : 0;
 }
 
+// The data table may have got items since the constraint was made of it. They are not selected.
+ErrorCode MakeRoomFor(uint32_t code, const PQuery_Constraint& constraint, GBitvec_BitVector& codes)
+{
+    uint32_t known = 0;
+    GLOG_TRY(codes.GetCount(known));
+    if (code < known || !constraint.hasTable) return 0;
+    return GFocalu_ReadTable(constraint.tablePath, [&](GFocal_Handle table) -> ErrorCode {
+        int32_t slots = 0;
+        GLOG_TRY(GFocal_GetViewSlotCount(table, 0, slots));
+        return std::cmp_greater(slots, known) ? codes.AppendCopies(static_cast<uint32_t>(slots) - known, false) : 0;
+    });
+}
+
 void AppendTo(PQuery_Group& group, const std::shared_ptr<PQuery_Constraint>& constraint)
 {
     group.constraints.push_back(constraint);
@@ -221,6 +234,7 @@ ErrorCode GQuery_Constraint::SelectCode(uint32_t code)
 {
     GBitvec_BitVector* codes = nullptr;
     GLOG_TRY(GetCodes(codes));
+    GLOG_TRY(MakeRoomFor(code, *m_constraint, *codes));
     GLOG_TRY(codes->SetBit(code, true));
     return 0;
 }
@@ -237,6 +251,7 @@ ErrorCode GQuery_Constraint::IsCodeSelected(uint32_t code, bool& selected) const
 {
     GBitvec_BitVector* codes = nullptr;
     GLOG_TRY(GetCodes(codes));
+    GLOG_TRY(MakeRoomFor(code, *m_constraint, *codes));
     GLOG_TRY(codes->GetBit(code, selected));
     return 0;
 }
