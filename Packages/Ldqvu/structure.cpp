@@ -226,7 +226,8 @@ private:
             return GLOG_FAIL(
                 GLangm_SetErrorMessage(IDS_LDQVU_NO_MAP_DIMENSION, PLdqvu_NoMapDimension, items[1], m_job.Shown()));
         GLOG_TRY(GFocal_GetDimensionType(m_table, dimension, type));
-        if (type != GFOCAL_GEOGRAPHIC_DIMENSION)
+        // The data table of an extract's field may know nothing of the map: the link makes its dimension geographic.
+        if (type != GFOCAL_GEOGRAPHIC_DIMENSION && !(m_definition.IsExtract() && type == GFOCAL_NORMAL_DIMENSION))
             return m_job.Refuse(PLdqvu_MapNotGeographic, "Output", "MapFile", items);
         GLOG_TRY(GFocal_FieldExists(m_table, dimension, items[2], found));
         if (!found)
