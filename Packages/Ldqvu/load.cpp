@@ -178,3 +178,14 @@ ErrorCode GLdqvu_ReadSource(const std::string& path, CString& source)
     GLOG_TRY(job.Get("Input", "Source", source));
     return source.IsEmpty() ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_SOURCE, PLdqvu_NoSourceOrLayout)) : 0;
 }
+
+ErrorCode GLdqvu_ReadReplacedTable(const std::string& path, std::string& table)
+{
+    PLdqvu_Job job;
+    GBlddef_Output output;
+    table.clear();
+    GLOG_TRY(job.Open(path));
+    GLOG_TRY(ResolveOutput(job, output));
+    if (!output.temporary && output.ifFileExists == GBlddef_IfFileExists::Replace) table = output.tablePath;
+    return 0;
+}

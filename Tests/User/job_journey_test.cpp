@@ -224,9 +224,12 @@ TEST_F(Jobs, OpeningOneChangesNoTableUnasked)
     Discard();
 
     WriteJob("down/job.qvu", "Name=..\\population.qvt\nIfFileExists=Replace"); // an order
-    ASSERT_EQ(OpenCommandLineFiles({Path("down/job.qvu")}), 0u);
-    Drive::Settle();
-    EXPECT_EQ(Sum(ReadCells()), 10001);
+    for (int run = 0; run < 2; ++run) { // also where the first has left its table open
+        ASSERT_EQ(OpenCommandLineFiles({Path("down/job.qvu")}), 0u);
+        Drive::Settle();
+        EXPECT_EQ(Sum(ReadCells()), 10001);
+        EXPECT_EQ(Main().MDIGetChildren().size(), 2u);
+    }
 }
 
 TEST_F(Jobs, ASecondRunSaysWhyItCannotHaveItsTable)
