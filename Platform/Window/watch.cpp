@@ -28,3 +28,31 @@ void CReadWatch::Stop()
     m_impl->notifier->setEnabled(false);
     m_impl->notifier.release()->deleteLater(); // it may be the one that is calling
 }
+
+// ---- the user ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+class CInputClock : public QObject
+{
+public:
+    CInputClock() { qApp->installEventFilter(this); }
+    std::chrono::steady_clock::time_point m_last = std::chrono::steady_clock::now();
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        constexpr QEvent::Type Inputs[] = {QEvent::KeyPress, QEvent::InputMethod, QEvent::MouseButtonPress,
+                                           QEvent::Wheel};
+        if (std::ranges::count(Inputs, event->type()) != 0) m_last = std::chrono::steady_clock::now();
+        return false;
+    }
+};
+
+} // namespace
+
+std::chrono::steady_clock::time_point GetLastInput()
+{
+    static const CInputClock* const clock = new CInputClock; // lives as long as the toolkit
+    return clock->m_last;
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 
@@ -16,3 +17,6 @@ private:
     struct Impl;
     std::unique_ptr<Impl> m_impl;
 };
+
+// When somebody last used the keyboard or a button of the mouse in any window; the first call counts as such.
+std::chrono::steady_clock::time_point GetLastInput();

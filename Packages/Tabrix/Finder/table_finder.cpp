@@ -144,9 +144,9 @@ ErrorCode OpenTableFinder()
     return 0;
 }
 
-void CloseTableFinder()
+bool CloseTableFinder(bool isLeftAlone)
 {
-    if (g_dialog) static_cast<GFinderDialog&>(*g_dialog).CloseIfIdle();
+    return g_dialog && static_cast<GFinderDialog&>(*g_dialog).CloseIfIdle(isLeftAlone);
 }
 
 void ResetTableFinderSearch()
