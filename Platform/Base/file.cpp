@@ -355,7 +355,8 @@ void RemoveAbandonedSiblings(std::string_view folder)
         FileStatus status;
         if (GetFileStatus(path, status) != 0 || std::time(nullptr) - status.modified < YOUNG) continue;
         Holding holding;
-        if (holding.Claim(path) == 0 && AskLock(holding.Descriptor(), LOCK_USES, WRITING).has_value())
+        if (holding.Claim(path) == 0 && LocksBindOtherMachines(holding.Descriptor()) &&
+            AskLock(holding.Descriptor(), LOCK_USES, WRITING).has_value())
             unlink(path.c_str());
     }
 }
