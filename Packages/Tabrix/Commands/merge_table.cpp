@@ -7,6 +7,7 @@
 #include "Packages/Tabrix/Common/progress.h"
 #include "Packages/Tabrix/Grid/table_view.h"
 #include "Packages/Tabrix/Table/document.h"
+#include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -49,6 +50,23 @@ ErrorCode ChooseSource(GTabrixView& window, std::string& path)
     return dialog.RunWithIds(path, ids);
 }
 
+// By another program, of which this one would see only what it has saved.
+bool IsBeingChanged(const std::string& path)
+{
+    GFocal_Handle table = GFOCAL_NO_TABLE;
+    bool isOpenHere = false;
+    File file;
+    return GFocal_FindOpenTable(path, table, isOpenHere, GFocal_OpenMode::Any) == 0 && !isOpenHere &&
+           file.Open(path, File::Access::Read, File::Share::All) == 0 && file.IsWrittenByOthers();
+}
+
+// Before the user has to decide anything.
+ErrorCode CheckSource(const std::string& path)
+{
+    if (IsBeingChanged(path)) return GLOG_FAIL(ERROR_FILE_IN_USE);
+    return AsReadError(GFocalu_ReadTable(path, [](GFocal_Handle) -> ErrorCode { return 0; }));
+}
+
 ErrorCode Confirm(uint32_t question, const CString& source, bool& confirmed)
 {
     Shell::Answer answer = Shell::Answer::No;
@@ -71,6 +89,17 @@ private:
     const CString m_source;
 };
 
+ErrorCode ExplainFailure(GTabrixDoc& document, ErrorCode code)
+{
+    if (document.GetTable() == GFOCAL_NO_TABLE) { // its file is whole, but could not be opened again
+        GLOG_TRY(document.Detach());
+        document.FindFirstView()->GetParentFrame()->PostMessage(WM_CLOSE);
+    }
+    // The command is there for tables that can be changed: another window can still keep this one from it.
+    if (code == ERROR_TABLE_NOT_WRITABLE) return GLangm_SetErrorMessage(IDS_MERGE_TABLE_IN_USE, code);
+    return AsReadError(code);
+}
+
 } // namespace
 
 ErrorCode MergeTable(GTabrixView& window)
@@ -78,8 +107,8 @@ ErrorCode MergeTable(GTabrixView& window)
     GTabrixDoc& document = *window.GetDocument();
     std::string path;
     GLOG_TRY(ChooseSource(window, path));
-    if (const ErrorCode code = GFocalu_ReadTable(path, [](GFocal_Handle) -> ErrorCode { return 0; })) {
-        ShowFileError(path, AsReadError(code)); // before the user has to decide anything
+    if (const ErrorCode code = CheckSource(path)) {
+        ShowFileError(path, code);
         return ERROR_CANCELLED;
     }
     const CString source = Path::Shown(Path::Name(path));
@@ -91,9 +120,7 @@ ErrorCode MergeTable(GTabrixView& window)
     Question question(source);
     const ErrorCode code =
         WithProgress([&](GStatus_Reporter&) -> ErrorCode { return document.MergeTable(path, question); });
-    // The command is there for tables that can be changed: another window can still keep this one from it.
-    if (code == ERROR_TABLE_NOT_WRITABLE) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MERGE_TABLE_IN_USE, code));
-    GLOG_TRY(code);
+    if (code != 0) return ExplainFailure(document, code);
 
     for (int32_t dimension = 0; dimension < document.GetDimensionCount(); ++dimension)
         GLOG_TRY(document.EnsureVisibleLabelFields(dimension));

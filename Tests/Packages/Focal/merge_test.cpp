@@ -287,6 +287,25 @@ TEST_F(MergeTest, RefusesOtherDimensionsAndSharedTables)
     EXPECT_EQ(GFocal_MergeTable(table, source, true, nullptr), ERROR_FAILED);
 }
 
+TEST_F(MergeTest, YearsThatBeginInAprilKeepTheirNames)
+{
+    GFocal_Handle other = GFOCAL_NO_TABLE;
+    Must(GFocal_CreateTable(source, other));
+    for (const GFocal_Handle handle : {table, other}) {
+        int32_t item = 0;
+        Must(GFocal_AddDimension(handle, "Year", 0));
+        Must(GFocal_SetDimensionType(handle, 0, GFOCAL_TIME_SERIES_DIMENSION, 1));
+        Must(GFocal_SetSystemFiscalMonth(handle, 4));
+        Must(GFocal_SetViewFiscalMonth(handle, 4));
+        Must(GFocal_AddTimePeriod(handle, 0, Day1990 + 90, item));
+    }
+    Must(GFocal_Close(other));
+    Must(GFocal_MergeTable(table, source, true, nullptr));
+    int32_t month = 0;
+    Must(GFocal_GetViewFiscalMonth(table, month));
+    EXPECT_EQ(month, 4);
+}
+
 // Wherever it stops, the old table is there or the merged one, whole.
 TEST_F(MergeTest, SurvivesEveryFault)
 {
