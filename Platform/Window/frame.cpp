@@ -64,6 +64,15 @@ public:
     {
         for (QAction* const action : systemMenu()->actions())
             action->setShortcut({}); // the main frame has the usual ones
+        // The toolkit writes this menu once, and the program may speak another language by now.
+        connect(systemMenu(), &QMenu::aboutToShow, this, [this] {
+            static constexpr const char* Texts[] = {"&Restore",  "&Move",        "&Size", "Mi&nimize",
+                                                    "Ma&ximize", "Stay on &Top", "",      "&Close"};
+            size_t next = 0;
+            for (QAction* const action : systemMenu()->actions())
+                if (const char* const text = next < std::size(Texts) ? Texts[next++] : ""; *text)
+                    action->setText(tr(text));
+        });
     }
 
 protected:
