@@ -231,6 +231,13 @@ void Type(CWnd& window, std::string_view text)
     Settle();
 }
 
+void Compose(CWnd& window, std::string_view text)
+{
+    QInputMethodEvent event;
+    event.setCommitString(ToQt(text));
+    QCoreApplication::sendEvent(window.GetImpl()->widget, &event);
+}
+
 // ---- dialogs
 
 void ClickItem(CWnd& dialog, UINT id)

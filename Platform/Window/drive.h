@@ -30,7 +30,8 @@ void Move(CWnd& window, CPoint point, UINT keys = 0);
 void Wheel(CWnd& window, CPoint point, int delta);
 // Names and signs, separated by blanks: "Ctrl+Home Tab F2 a".
 void Press(CWnd& window, std::string_view keys);
-void Type(CWnd& window, std::string_view text); // letter by letter
+void Type(CWnd& window, std::string_view text);    // letter by letter
+void Compose(CWnd& window, std::string_view text); // by an input method
 
 // A control of a dialog: a button is pressed, a check box ticked.
 void ClickItem(CWnd& dialog, UINT id);

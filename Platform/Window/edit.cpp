@@ -42,8 +42,7 @@ protected:
         const bool control = event->modifiers() & Qt::ControlModifier;
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             return m_wantReturn || control ? Insert(QStringLiteral("\n")) : event->ignore();
-        const bool types = !event->text().isEmpty() && event->text()[0].isPrint();
-        if (types && !control && !isReadOnly() && !Fits(event->text())) return;
+        if (BeginsWithLetter(event->text()) && !control && !isReadOnly() && !Fits(event->text())) return;
         QPlainTextEdit::keyPressEvent(event);
     }
     void inputMethodEvent(QInputMethodEvent* event) override

@@ -23,6 +23,11 @@ QString PathToQt(std::string_view path);
 QString TidyPastedText(const QString& text);
 // Empty when the program can keep all its letters, or stand-ins for them; else what to tell the user.
 CString ExplainForeignLetter(const QString& text);
+// Not what Backspace and Delete have for a text. An emoji counts: it is two characters of the toolkit.
+inline bool BeginsWithLetter(const QString& text)
+{
+    return !text.isEmpty() && text[0].category() != QChar::Other_Control;
+}
 // In a box over its window, once the toolkit is through with the key or the drop.
 void TellAfterwards(QWidget& control, const CString& message);
 // Texts from data: no letter of them is an access key.

@@ -150,6 +150,22 @@ TEST_F(DimensionWindow, WhatIsWrittenOfItemsIsReadPrintedAndKeptInEachLanguage)
     }
 }
 
+TEST_F(DimensionWindow, AComposedLetterBeginsACellUnlessTheFocusLeaves)
+{
+    OpenList(AGE);
+    Drive::Click(List(), Cell(LABEL, 2));
+    Drive::Compose(List(), "\xC9");
+    Drive::Settle();
+    Type("t");
+    EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "\xC9t");
+    Press("Escape");
+
+    Drive::Compose(List(), "\xB4"); // waited for its letter
+    m_grid->GetParentFrame()->ActivateFrame();
+    Drive::Settle();
+    EXPECT_EQ(Texts(LABEL, 2, 1), "0 to 4");
+}
+
 TEST_F(DimensionWindow, EachDimensionHasOneWindowWhichFollowsTheGridAndGoesWithIt)
 {
     const CWndPtr ages = OpenList(AGE).Guard();
