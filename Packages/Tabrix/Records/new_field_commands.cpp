@@ -70,8 +70,10 @@ ErrorCode WriteField(const GBlddef_Definition& definition, GBld_NewField& field,
 // When the extract cannot be written, nothing is left of the field.
 ErrorCode AddWrittenField(GBlddef_Definition& definition, const GBld_NewField& field, uint32_t dataType)
 {
-    const int32_t index = definition.GetSourceFieldCount();
+    int32_t index = definition.GetSourceFieldCount();
     const ErrorCode code = GLog_Guard([&] {
+        GLOG_TRY(ReadExtractAgain(definition)); // others may have added theirs while the dialog was open
+        index = definition.GetSourceFieldCount();
         GLOG_TRY(definition.AddSourceFieldFromTable(field.name, field.path, dataType));
         return RewriteExtract(definition);
     });
