@@ -328,7 +328,7 @@ bool MakeControl(CWnd& control, const CControlPlace& place, CWnd& parent)
     return true;
 }
 
-std::unique_ptr<CWnd> MakeControlObject(std::string_view kind, uint32_t)
+std::unique_ptr<CWnd> MakeControlObject(std::string_view kind)
 {
     if (kind == "BUTTON") return std::make_unique<CButton>();
     if (kind == "EDIT") return std::make_unique<CEdit>();

@@ -185,7 +185,7 @@ static bool BuildControls(CDialog& dialog, const Resource::Dialog& source, const
     std::vector<QWidget*> widgets;
     QWidget* before = nullptr;
     for (const Resource::Control& control : source.controls) {
-        auto object = MakeControlObject(control.windowClass, control.style);
+        auto object = MakeControlObject(control.windowClass);
         const CRect rect{units.X(control.x), units.Y(control.y), units.X(control.x + control.width),
                          units.Y(control.y + control.height)};
         if (!MakeControl(*object, {control.windowClass, control.style, control.text, rect, control.id, control.picture},

@@ -120,11 +120,6 @@ CFrameWnd* CView::GetParentFrame() const
     return static_cast<CFrameWnd*>(window);
 }
 
-const CMessageMap& CView::Messages() const
-{
-    return CWnd::Messages();
-}
-
 LRESULT CView::DefWindowProc(UINT message, WPARAM w, LPARAM l)
 {
     if (message != WM_PAINT) return CWnd::DefWindowProc(message, w, l);
@@ -179,7 +174,7 @@ CMDIChildWnd* CMultiDocTemplate::CreateNewFrame(CDocument& document)
     auto* const main = dynamic_cast<CMDIFrameWnd*>(CWinApp::Get() ? CWinApp::Get()->GetMainWnd() : nullptr);
     if (!main) return nullptr;
     CMDIChildWnd& frame = m_makeFrame();
-    return frame.CreateIn(*main, {document.shared_from_this(), m_makeView, m_viewClass}) ? &frame : nullptr;
+    return frame.CreateIn(*main, {document.shared_from_this(), m_makeView}) ? &frame : nullptr;
 }
 
 void CMultiDocTemplate::InitialUpdateFrame(CMDIChildWnd& frame, bool show)

@@ -274,7 +274,23 @@ static void MakeRoomForBars(QMdiArea& area, const QRect& place)
     }
 }
 
-void CFrameWnd::RecalcLayout(bool)
+// A window manager that tiles gives the main window another size before it is on the screen. Child frames that are open
+// by then keep their part of it.
+static void ScaleChildren(QMdiArea& area, const QRect& place)
+{
+    const QSize before = area.maximumViewportSize();
+    area.setGeometry(place);
+    const QSize now = area.maximumViewportSize();
+    if (before.isEmpty()) return;
+    for (QMdiSubWindow* const child : area.subWindowList()) {
+        if (child->isMaximized() || child->isMinimized()) continue;
+        const QRect old = child->geometry();
+        child->setGeometry(old.x() * now.width() / before.width(), old.y() * now.height() / before.height(),
+                           old.width() * now.width() / before.width(), old.height() * now.height() / before.height());
+    }
+}
+
+void CFrameWnd::RecalcLayout()
 {
     const QWidget* const client = GetImpl()->client;
     if (!client) return;
@@ -303,10 +319,13 @@ void CFrameWnd::RecalcLayout(bool)
             bar.window->MoveWindow(place, false);
         }
     const bool isResized = std::exchange(m_frame->laidOut, client->size()) != client->size();
-    if (m_frame->area && isResized)
-        m_frame->area->setGeometry(ToQt(free)); // child frames keep the size that they have
-    else if (m_frame->area)
+    const QWindow* const window = client->window()->windowHandle();
+    if (m_frame->area && !isResized)
         MakeRoomForBars(*m_frame->area, ToQt(free));
+    else if (m_frame->area && window && !window->isExposed())
+        ScaleChildren(*m_frame->area, ToQt(free));
+    else if (m_frame->area)
+        m_frame->area->setGeometry(ToQt(free)); // child frames keep the size that they have
     else if (m_frame->view && m_frame->view->GetParent() == this)
         m_frame->view->MoveWindow(free, false);
 }

@@ -895,9 +895,11 @@ void CWnd::Impl::RequestPaint()
 void CWnd::UpdateWindow()
 {
     if (!m_impl->widget || !m_impl->widget->isVisible()) return;
+    if (!m_impl->isPane) return m_impl->widget->repaint();
     const CWndPtr alive = Guard();
-    if (m_impl->isPane) EnterGuarded([this] { m_impl->Paint(); });
-    if (alive && m_impl->widget) m_impl->widget->repaint();
+    EnterGuarded([this] { m_impl->Paint(); });
+    // Only what has changed: copying all of a large screen takes longer than painting a cell.
+    if (alive && m_impl->widget) QCoreApplication::sendPostedEvents(m_impl->widget->window(), QEvent::UpdateRequest);
 }
 
 void CWnd::Impl::Paint()

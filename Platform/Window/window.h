@@ -752,7 +752,6 @@ public:
 
 protected:
     virtual void PreCreateWindow(CREATESTRUCT& create); // may change what is created
-    friend class CCmdUI;
 
 private:
     void KeepAlive(std::shared_ptr<CWnd> self);
