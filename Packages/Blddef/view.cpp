@@ -50,6 +50,11 @@ GBlddef_Definition* GBlddef_Of(GZview_View& view)
     return definition;
 }
 
+const GBlddef_Definition* GBlddef_Of(const GZview_View& view)
+{
+    return dynamic_cast<const GBlddef_Definition*>(view.GetLinkedDefinition());
+}
+
 ErrorCode GBlddef_Get(GZview_View& view, GBlddef_Definition*& definition)
 {
     definition = GBlddef_Of(view);

@@ -8,6 +8,8 @@ class GZview_View;
 
 // Null when the view has none. The path of its table, and whether that is temporary, are brought up to date.
 GBlddef_Definition* GBlddef_Of(GZview_View& view);
+// The same for those who only read the fields: the path of the table may be an old one.
+const GBlddef_Definition* GBlddef_Of(const GZview_View& view);
 // The same for those who cannot do without: ERROR_NO_BUILD_DEFINITION.
 ErrorCode GBlddef_Get(GZview_View& view, GBlddef_Definition*& definition);
 

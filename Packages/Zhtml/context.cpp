@@ -1,4 +1,4 @@
-#include "Packages/Blddef/blddef.h"
+#include "Packages/Blddef/view.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Zhtml/zhtml_p.h"
 
@@ -23,7 +23,7 @@ ErrorCode PZhtml_Context::Init(const GZvfilt_ViewFilter& filter)
 
     usedFootnotes = filter.GetFileFilter().GetNotesFilterA().GetBlock();
     usedMissingValues = filter.GetFileFilter().GetNotesFilterB().GetBlock();
-    definition = static_cast<const GBlddef_Definition*>(view.GetLinkedDefinition());
+    definition = GBlddef_Of(view);
     return 0;
 }
 

@@ -59,7 +59,7 @@ private:
 
 bool CanMakeDistribution(const GZview_View& model, int32_t dimension)
 {
-    const GTabrixDoc::Kind kind = static_cast<const GTabrixDoc&>(model).GetKind();
+    const GTabrixDoc::Kind kind = DocumentOf(model).GetKind();
     return kind != GTabrixDoc::Kind::Derived && kind != GTabrixDoc::Kind::DataTable && HasItems(model, dimension) &&
            model.GetDimensionCount() < GFOCAL_MOST_DIMENSIONS;
 }

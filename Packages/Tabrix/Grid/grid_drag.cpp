@@ -169,20 +169,16 @@ ErrorCode GTableView::DropDimension(CPoint point)
     }
     const GZview_Position target = hit.Place();
     const auto count = static_cast<int32_t>(Layout().List(target).size());
-    int32_t slot = hit.slot;
-    bool insert = hit.isBetween || count == 0;
-    if (slot < 0) { // behind the last layer
-        slot = count;
-        insert = true;
-    }
-    if (target == place && (slot == index || (insert && slot == index + 1))) {
+    const bool behindLast = hit.slot < 0; // of the layers
+    const int32_t slot = behindLast ? count : hit.slot;
+    const bool insert = hit.isBetween || count == 0 || behindLast;
+    bool insertOk = false, replaceOk = false;
+    GetDimensionDropRules(hit.area, hit.slot, insertOk, replaceOk);
+    const bool standsThere = target == place && (slot == index || (insert && slot == index + 1));
+    if (standsThere || !(hit.isBetween && count > 0 ? insertOk : replaceOk)) {
         RefreshPointer();
         return 0;
     }
-    bool noData = false;
-    GLOG_TRY(model.HasNoData(noData));
-    if (insert && !noData && place != GZview_Position::Layer && Layout().List(place).size() <= 1)
-        return ERROR_CANCELLED; // the pointer has said so
     return MoveCurrentDimension(target, slot, insert);
 }
 

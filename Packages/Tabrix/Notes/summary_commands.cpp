@@ -21,16 +21,11 @@
 
 // ---- what the commands work on -------------------------------------------------------------------------------------
 
-static const GBlddef_Definition* GetDefinition(const GZview_View& model)
-{
-    return static_cast<const GBlddef_Definition*>(model.GetLinkedDefinition());
-}
-
 // The source field that is chosen in the build bar, as the definition writes it; empty for none.
 static CString GetChosenField(const GZview_View& model)
 {
-    const CString& chosen = static_cast<const GTabrixDoc&>(model).m_strSelectedField;
-    const GBlddef_Definition* const definition = GetDefinition(model);
+    const CString& chosen = DocumentOf(model).m_strSelectedField;
+    const GBlddef_Definition* const definition = GBlddef_Of(model);
     GBlddef_FieldPlace place;
     const bool found = definition && definition->FindField(chosen, place);
     return found && place.kind == GBlddef_FieldKind::Source ? definition->GetFieldName(place) : CString();
@@ -43,7 +38,7 @@ bool CanShowFieldPage(const GZview_View& model, int32_t dimension)
 
 bool CanEditDefinitionSummary(const GZview_View& model, int32_t)
 {
-    return GetDefinition(model) && (GetDefinition(model)->IsExtract() || model.GetDimensionCount() == 0);
+    return GBlddef_Of(model) && (GBlddef_Of(model)->IsExtract() || model.GetDimensionCount() == 0);
 }
 
 // ---- the windows ---------------------------------------------------------------------------------------------------

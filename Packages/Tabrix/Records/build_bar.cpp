@@ -1,5 +1,6 @@
 #include "Packages/Tabrix/Records/build_bar.h"
 
+#include "Packages/Blddef/view.h"
 #include "Packages/Fnutil/fnutil.h"
 #include "Packages/Tabrix/Common/fonts.h"
 #include "Packages/Tabrix/Common/messages.h"
@@ -19,7 +20,7 @@ static GDrgobj_Manager& DragManager()
 static const GBlddef_Definition* DefinitionOf(const GTabrixView* window)
 {
     const GZview_View* const model = window ? window->GetModel() : nullptr;
-    return model ? dynamic_cast<const GBlddef_Definition*>(model->GetLinkedDefinition()) : nullptr;
+    return model ? GBlddef_Of(*model) : nullptr;
 }
 
 const CMessageMap& GBuildBar::Messages() const

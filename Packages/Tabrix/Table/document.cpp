@@ -180,7 +180,7 @@ ErrorCode GTabrixDoc::BuildTitle(CString& title) const
                                                           : IDS_TITLE_OF_BUILD;
         const CString table = title.IsEmpty() ? LoadResourceText(IDS_UNTITLED) : title;
         GLOG_TRY(GLangm_FormatString(id, title, table));
-        if (const auto* const definition = dynamic_cast<const GBlddef_Definition*>(GetLinkedDefinition()))
+        if (const GBlddef_Definition* const definition = GBlddef_Of(*this))
             title +=
                 " (" + Path::Shown(m_nKind == Kind::BuildJob ? definition->jobPath : definition->GetSourcePath()) + ")";
     } else {
@@ -245,4 +245,9 @@ CString GTabrixDoc::GetDefaultAuthor()
 {
     const CString author = GPrefs_Recall("Author");
     return (author.IsEmpty() ? Settings::Get(GPrefs_IniPath, "Registration", "UserName") : author).Left(254);
+}
+
+const GTabrixDoc& DocumentOf(const GZview_View& view)
+{
+    return dynamic_cast<const GTabrixDoc&>(view);
 }

@@ -78,3 +78,6 @@ private:
     bool m_bFailureTold = false;  // of saving by itself
     bool m_bLossAccepted = false; // the table could not be saved, and the user closes it all the same
 };
+
+// The views that windows and commands work on are documents.
+const GTabrixDoc& DocumentOf(const GZview_View& view);

@@ -1,20 +1,16 @@
 #include "Packages/Tabrix/Table/command_rules.h"
 
-#include "Packages/Blddef/blddef.h"
+#include "Packages/Blddef/view.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
 
-static const GBlddef_Definition* DefinitionOf(const GZview_View& model)
-{
-    return dynamic_cast<const GBlddef_Definition*>(model.GetLinkedDefinition());
-}
 static bool HasSourceFields(const GZview_View& model)
 {
-    return DefinitionOf(model) && DefinitionOf(model)->GetSourceFieldCount() > 0;
+    return GBlddef_Of(model) && GBlddef_Of(model)->GetSourceFieldCount() > 0;
 }
 
 bool IsExtractDefinition(const GZview_View& model, int32_t)
 {
-    return DefinitionOf(model) && DefinitionOf(model)->IsExtract();
+    return GBlddef_Of(model) && GBlddef_Of(model)->IsExtract();
 }
 bool HasExtractFields(const GZview_View& model, int32_t dimension)
 {
@@ -22,7 +18,7 @@ bool HasExtractFields(const GZview_View& model, int32_t dimension)
 }
 bool HasNumericSource(const GZview_View& model, int32_t)
 {
-    return DefinitionOf(model) && DefinitionOf(model)->HasNumericSourceField();
+    return GBlddef_Of(model) && GBlddef_Of(model)->HasNumericSourceField();
 }
 bool CanBand(const GZview_View& model, int32_t dimension)
 {
@@ -30,13 +26,13 @@ bool CanBand(const GZview_View& model, int32_t dimension)
 }
 bool CanShowQuery(const GZview_View& model, int32_t)
 {
-    const GBlddef_Definition* const definition = DefinitionOf(model);
+    const GBlddef_Definition* const definition = GBlddef_Of(model);
     return definition &&
            (definition->IsExtract() || (!definition->input.driver.IsEmpty() && !definition->input.path.empty()));
 }
 bool CanBuild(const GZview_View& model, int32_t)
 {
-    const GBlddef_Definition* const definition = DefinitionOf(model);
+    const GBlddef_Definition* const definition = GBlddef_Of(model);
     if (!definition) return false;
     const GTabrixView* const active = GMainFrame::Get()->GetActiveView();
     if (!definition->IsExtract() && active && active->GetKind() == GTabrixView_Kind::Query) return false;
