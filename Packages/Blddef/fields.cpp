@@ -70,16 +70,6 @@ GBlddef_FieldType GBlddef_FieldTypeFromLetter(std::string_view word)
     return GBlddef_FieldType::None;
 }
 
-GJdate_Periodicity GBlddef_PeriodicityFromLetter(std::string_view word)
-{
-    constexpr std::pair<char, GJdate_Periodicity> letters[] = {{'A', GJDATE_ANNUAL},    {'S', GJDATE_SEMIANNUAL},
-                                                               {'Q', GJDATE_QUARTERLY}, {'M', GJDATE_MONTHLY},
-                                                               {'W', GJDATE_WEEKLY},    {'D', GJDATE_DAILY}};
-    for (const auto& [letter, periodicity] : letters)
-        if (!word.empty() && Ascii::ToUpper(word.front()) == letter) return periodicity;
-    return 0;
-}
-
 uint32_t GBlddef_MemberType(const GBlddef_SourceField& field)
 {
     switch (field.type) {

@@ -180,6 +180,8 @@ ErrorCode ReadOutputRules(PLdqvu_Job& job, GBlddef_Output& output)
     output.readOnly = !readOnly.empty() && Ascii::EqualNoCase(readOnly[0], "TRUE");
     GLOG_TRY(job.Get("Output", "Calculate", word));
     output.calculate = PLdqvu_BeginsWith(word, 'T');
+    GLOG_TRY(job.Get("Rules", "Termination", word));
+    output.endFlag = PLdqvu_BeginsWith(word, 'E');
     return 0;
 }
 

@@ -1,3 +1,4 @@
+#include "Packages/Fnutil/fnutil.h"
 #include "Packages/Focal/maps.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Ldqvs/ldqvs.h"
@@ -209,6 +210,11 @@ private:
                 return GLOG_FAIL(ERROR_FAILED);
         } else if (!dimension.definitionFile.empty()) {
             line += ',' + GLinef_Quote(Stored(dimension.definitionFile));
+            int32_t type = 0;
+            bool isKnown = false;
+            GLOG_TRY(GFnutil_FindFileType(dimension.definitionFile, type, isKnown));
+            if (type == GFnutil_Table && !dimension.definitionText.IsEmpty())
+                line += ',' + GLinef_Quote(dimension.definitionText);
         } else {
             GLOG_TRY(AppendDescription(number, line));
         }
