@@ -5,6 +5,10 @@
 
 #include <optional>
 
+// The first item of the dimension with such a figure in these cells, or -1. `items` has a list for each dimension.
+ErrorCode PBld_FindFigure(GFocal_Handle table, std::span<const std::vector<int32_t>> items, int32_t dimension,
+                          FunctionRef<bool(double value, uint8_t missing)> isWanted, int32_t& item);
+
 // The records of an extract are counted by the slots of their items. A table that is kept from build to build may have
 // other items in them by now, and so may the field: this tells whether the two still agree.
 class PBld_SlotCheck
