@@ -115,7 +115,7 @@ public:
     }
 
     const GZview_Dimension& Source() const { return m_source.GetLayout().Dimension(from); }
-    // Before Match, and again when the target's time series is shown otherwise.
+    // Before Match.
     ErrorCode Prepare();
     // The target's item of the same code or date; none when it has no such item.
     ErrorCode Match(GZview_ItemNumber item, GZview_ItemNumber& match) const;
@@ -137,13 +137,14 @@ ErrorCode DimensionPair::Prepare()
     GLOG_TRY(m_target.GetDimensionType(to, type));
     m_isTimeSeries = type == GFOCAL_TIME_SERIES_DIMENSION;
     if (!m_isTimeSeries) return 0;
-    GLOG_TRY(GFocal_ForEachViewPeriod(m_source.GetTable(), m_source.CopyTimeSeriesSettings(), from, 0,
+    const GTscalc_Settings settings = m_source.CopyTimeSeriesSettings(); // the target takes them over
+    GLOG_TRY(GFocal_ForEachViewPeriod(m_source.GetTable(), settings, from, 0,
                                       [&](int32_t item, int32_t day, bool&) -> ErrorCode {
                                           m_sourceDays[item] = day;
                                           return 0;
                                       }));
     m_targetPeriods.clear();
-    return GFocal_ForEachViewPeriod(m_target.GetTable(), m_target.CopyTimeSeriesSettings(), to, 0,
+    return GFocal_ForEachViewPeriod(m_target.GetTable(), settings, to, 0,
                                     [&](int32_t item, int32_t day, bool&) -> ErrorCode {
                                         m_targetPeriods.emplace(day, item);
                                         return 0;
