@@ -56,6 +56,9 @@ bool CPane::event(QEvent* event)
 {
     const CAlive alive(this, m_window);
     if (!alive) return QWidget::event(event);
+    // The first comes before each key, which then goes to the editor.
+    if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::MouseButtonPress) TypeComposed();
+    if (!alive) return true;
     switch (event->type()) {
     case QEvent::User:
         m_window->GetImpl()->paintPosted = false;
@@ -268,19 +271,25 @@ bool CPane::focusNextPrevChild(bool next)
     return inDialog && QWidget::focusNextPrevChild(next); // elsewhere Tab is a key like any other
 }
 
-// Accents from dead keys arrive so. They are typed a moment later: the editor that the first letter opens takes the
-// focus, upon which an input method that is not done yet hands over its text again. What it hands over because the
-// focus leaves was never typed to its end.
+// Accents from dead keys arrive so. They are typed a moment later, but before the next key or click: the editor that
+// the first letter opens takes the focus, upon which an input method that is not done yet hands over its text again.
+// What it hands over because the focus leaves was never typed to its end.
 void CPane::inputMethodEvent(QInputMethodEvent* event)
 {
     event->accept();
-    const auto type = [this, text = event->commitString()] {
-        const CAlive alive(this, m_window);
-        if (!alive || !hasFocus() || RefusesLetter(*this, *m_window, text)) return;
-        for (const char c : FromQt(text).Bytes())
-            if (alive) Enter(m_window.Get(), WM_CHAR, static_cast<unsigned char>(c), MAKELPARAM(1, 0));
-    };
-    if (!event->commitString().isEmpty()) QMetaObject::invokeMethod(this, type, Qt::QueuedConnection);
+    m_composed += event->commitString();
+    if (!m_composed.isEmpty())
+        QMetaObject::invokeMethod(
+            this, [this] { TypeComposed(); }, Qt::QueuedConnection);
+}
+
+void CPane::TypeComposed()
+{
+    const QString text = std::exchange(m_composed, {});
+    const CAlive alive(this, m_window);
+    if (text.isEmpty() || !alive || !hasFocus() || RefusesLetter(*this, *m_window, text)) return;
+    for (const char c : FromQt(text).Bytes())
+        if (alive) Enter(m_window.Get(), WM_CHAR, static_cast<unsigned char>(c), MAKELPARAM(1, 0));
 }
 
 QVariant CPane::inputMethodQuery(Qt::InputMethodQuery query) const
@@ -409,6 +418,7 @@ protected:
             Enter(m_listener.Get(), WM_KEYDOWN, ToVirtualKey(static_cast<QKeyEvent&>(*event)), MAKELPARAM(1, 0));
             return true;
         case QEvent::KeyRelease:
+        case QEvent::InputMethod:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:

@@ -370,9 +370,11 @@ private:
     bool HandleWheel(QWheelEvent& event);
     bool HandleKey(QKeyEvent& event);
     bool LeavesToDialog(const QKeyEvent& event) const;
+    void TypeComposed();
 
     CWndPtr m_window;
-    int m_wheel = 0; // turned, but less than a notch
+    QString m_composed; // by an input method, and not typed yet
+    int m_wheel = 0;    // turned, but less than a notch
 };
 
 // What all windows share.

@@ -155,8 +155,7 @@ TEST_F(DimensionWindow, AComposedLetterBeginsACellUnlessTheFocusLeaves)
     OpenList(AGE);
     Drive::Click(List(), Cell(LABEL, 2));
     Drive::Compose(List(), "\xC9");
-    Drive::Settle();
-    Type("t");
+    Type("t"); // at once
     EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "\xC9t");
     Press("Escape");
 
