@@ -341,21 +341,37 @@ std::string MakeSiblingName(unsigned number)
     return FormatText("%s%08x%s", {SIBLING_BEGIN, number, SIBLING_END});
 }
 
+// The upper half of the number tells whose it is: of this user on this machine.
+constexpr unsigned WHOSE = 0xffff0000;
+
+unsigned OwnNumber()
+{
+    static const unsigned number = [] {
+        std::string machine;
+        std::ifstream("/etc/machine-id") >> machine;
+        if (machine.empty()) return std::random_device()(); // then nobody finds them again
+        return static_cast<unsigned>(std::hash<std::string>()(machine + std::to_string(geteuid())));
+    }();
+    return number & WHOSE;
+}
+
 // Whoever still writes one holds it, but not in the moment of its making, nor while it goes from one writer to the
-// next: so a young one stays. Without locks nobody can tell, and all stay.
+// next: so a young one stays. Without locks nobody can tell, and all stay; where locks don't reach the other machines,
+// theirs do.
 void RemoveAbandonedSiblings(std::string_view folder)
 {
     constexpr time_t YOUNG = 60; // seconds
     std::vector<std::string> names;
     if (ListFolder(folder, names)) return;
-    const size_t length = MakeSiblingName(0).size();
+    const std::string own = MakeSiblingName(OwnNumber());
     for (const std::string& name : names) {
-        if (name.size() != length || !name.starts_with(SIBLING_BEGIN) || !name.ends_with(SIBLING_END)) continue;
+        if (name.size() != own.size() || !name.starts_with(SIBLING_BEGIN) || !name.ends_with(SIBLING_END)) continue;
         const std::string path = Path::Join(folder, name);
         FileStatus status;
         if (GetFileStatus(path, status) != 0 || std::time(nullptr) - status.modified < YOUNG) continue;
+        const bool isOwn = name.starts_with(own.substr(0, SIBLING_BEGIN.size() + 4));
         Holding holding;
-        if (holding.Claim(path) == 0 && LocksBindOtherMachines(holding.Descriptor()) &&
+        if (holding.Claim(path) == 0 && (isOwn || LocksBindOtherMachines(holding.Descriptor())) &&
             AskLock(holding.Descriptor(), LOCK_USES, WRITING).has_value())
             unlink(path.c_str());
     }
@@ -712,7 +728,8 @@ std::string MakeSiblingPath(std::string_view path)
     RemoveAbandonedSiblings(Path::Folder(path));
     std::random_device random;
     for (;;)
-        if (std::string sibling = Path::Join(Path::Folder(path), MakeSiblingName(random())); !IsNameTaken(sibling))
+        if (std::string sibling = Path::Join(Path::Folder(path), MakeSiblingName(OwnNumber() | (random() & ~WHOSE)));
+            !IsNameTaken(sibling))
             return sibling;
 }
 
