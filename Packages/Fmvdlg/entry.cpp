@@ -20,19 +20,6 @@ void GFmvdlg_PasteFilterEdit::OnKey(UINT key, UINT, UINT)
     if (!endsLine || !IsKeyDown(VK_CONTROL)) Default();
 }
 
-void GFmvdlg_PasteFilterEdit::DropLineEnds()
-{
-    const auto isDropped = [](char c) { return c == '\t' || c == '\r' || c == '\n'; };
-    std::string text = GetWindowText().Bytes();
-    int from = 0, caret = 0;
-    GetSel(from, caret);
-    caret = std::min(caret, static_cast<int>(text.size()));
-    caret -= static_cast<int>(std::count_if(text.begin(), text.begin() + caret, isDropped));
-    if (std::erase_if(text, isDropped) == 0) return;
-    SetWindowText(text);
-    SetSel(caret, caret);
-}
-
 // ---- the dialog ----------------------------------------------------------------------------------------------------
 
 static GResid_ResourceId ChooseTemplate(GFmvdlg_Mode mode, bool adds)
@@ -61,8 +48,7 @@ ErrorCode GFmvdlg_EntryDialog::Run(bool beginInDescription)
 const CMessageMap& GFmvdlg_EntryDialog::Messages() const
 {
     static const CMessageMap map{&GDialog_Form::Messages(),
-                                 {On::Control(EN_CHANGE, IDC_ENTRY_SIGN, &GFmvdlg_EntryDialog::OnSymbolChanged),
-                                  On::Control(EN_CHANGE, IDC_ENTRY_TEXT, &GFmvdlg_EntryDialog::OnDescriptionChanged)}};
+                                 {On::Control(EN_CHANGE, IDC_ENTRY_SIGN, &GFmvdlg_EntryDialog::OnSymbolChanged)}};
     return map;
 }
 

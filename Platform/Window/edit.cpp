@@ -20,28 +20,43 @@ protected:
     {
         return text.size() + text.count(u'\n') + text.count(QChar::ParagraphSeparator);
     }
+    // For what takes the place of the selection. A text that is too long already may still become shorter.
+    qsizetype Room() const
+    {
+        const qsizetype length = document()->characterCount() + document()->blockCount() - 2;
+        const qsizetype selected = Length(textCursor().selectedText());
+        return m_limit ? std::max(selected, m_limit - length + selected) : INT_MAX;
+    }
     bool Fits(const QString& text)
     {
         if (const CString refusal = ExplainForeignLetter(text); !refusal.IsEmpty())
             return TellAfterwards(*this, refusal), false;
-        const qsizetype length = document()->characterCount() + document()->blockCount() - 2;
-        const qsizetype growth = Length(text) - Length(textCursor().selectedText());
-        if (!m_limit || growth <= 0 || length + growth <= m_limit) return true;
+        if (Length(text) <= Room()) return true;
         text.size() > 1 ? TellAfterwards(*this, ModuleText(IDS_PASTE_TOO_LONG, "The text is too long."))
                         : MessageBeep();
         return false;
     }
-    void Insert(const QString& text)
+    bool Insert(const QString& text)
     {
-        if (isReadOnly() || !Fits(text)) return;
+        if (isReadOnly() || !Fits(text)) return false;
         insertPlainText(text);
         ensureCursorVisible();
+        return true;
+    }
+    // Where Enter is for the dialog, the text is one paragraph, however it wraps.
+    void InsertIntoParagraph(QString text)
+    {
+        text.removeIf([](QChar c) { return c == u'\t' || c == u'\r' || c == u'\n'; });
+        const qsizetype room = Room();
+        const bool isCut = room > 0 && text.size() > room;
+        if (isCut) text.truncate(room);
+        if (Insert(text) && isCut) TellAfterwards(*this, ModuleText(IDS_PASTE_CUT, "The text was too long."));
     }
     void keyPressEvent(QKeyEvent* event) override
     {
         const bool control = event->modifiers() & Qt::ControlModifier;
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-            return m_wantReturn || control ? Insert(QStringLiteral("\n")) : event->ignore();
+            return m_wantReturn || control ? void(Insert(QStringLiteral("\n"))) : event->ignore();
         if (BeginsWithLetter(event->text()) && !control && !isReadOnly() && !Fits(event->text())) return;
         QPlainTextEdit::keyPressEvent(event);
     }
@@ -50,7 +65,11 @@ protected:
         if (!event->commitString().isEmpty() && !Fits(event->commitString())) event->setCommitString({});
         QPlainTextEdit::inputMethodEvent(event);
     }
-    void insertFromMimeData(const QMimeData* source) override { Insert(TidyPastedText(source->text())); }
+    void insertFromMimeData(const QMimeData* source) override
+    {
+        const QString text = TidyPastedText(source->text());
+        m_wantReturn ? void(Insert(text)) : InsertIntoParagraph(text);
+    }
     bool m_wantReturn;
 };
 
