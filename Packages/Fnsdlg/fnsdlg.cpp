@@ -13,8 +13,8 @@ namespace {
 class GFnsdlg_Dialog : public GDialog_Form
 {
 public:
-    GFnsdlg_Dialog(GZview_View& view, GFocal_FootnoteSet& set, CWnd* owner)
-        : GDialog_Form(IDD_CELL_FOOTNOTES, owner), m_view(view), m_set(set)
+    GFnsdlg_Dialog(GZview_View& view, GFocal_FootnoteSet& set, FunctionRef<ErrorCode()> showDefined, CWnd* owner)
+        : GDialog_Form(IDD_CELL_FOOTNOTES, owner), m_view(view), m_set(set), m_showDefined(showDefined)
     {
         for (const GZview_Dimension& dimension : view.GetLayout().aDimensions)
             m_cell.push_back(dimension.nCurrentPosition);
@@ -53,6 +53,7 @@ private:
 
     GZview_View& m_view;
     GFocal_FootnoteSet& m_set;
+    FunctionRef<ErrorCode()> m_showDefined;
     std::vector<GZview_PositionIndex> m_cell;
 };
 
@@ -104,6 +105,7 @@ ErrorCode GFnsdlg_Dialog::SelectThoseOfTheCell()
 ErrorCode GFnsdlg_Dialog::Define()
 {
     GLOG_TRY(GFmvdlg_RunFootnotes(m_view, m_set, this));
+    GLOG_TRY(m_showDefined());
     FocusOn(IDC_CELL_FOOTNOTES);
     return FillList();
 }
@@ -131,7 +133,7 @@ ErrorCode GFnsdlg_Dialog::DoOK(bool& close)
 
 } // namespace
 
-ErrorCode GFnsdlg_Run(GZview_View& view, GFocal_FootnoteSet& set, CWnd* owner)
+ErrorCode GFnsdlg_Run(GZview_View& view, GFocal_FootnoteSet& set, FunctionRef<ErrorCode()> showDefined, CWnd* owner)
 {
-    return GFnsdlg_Dialog(view, set, owner).DoModal();
+    return GFnsdlg_Dialog(view, set, showDefined, owner).DoModal();
 }

@@ -34,7 +34,11 @@ ErrorCode EditCellFootnotes(GTabrixView& view)
 {
     GPtr_SmartPointer<GFocal_FootnoteSet> set;
     GLOG_TRY(view.GetModel()->GetFootnoteTable(set));
-    return GFnsdlg_Run(*view.GetModel(), *set.GetObject(), &view);
+    const auto showDefined = [&] {
+        MarkBuildDefinitionModified(*view.GetModel());
+        return ShowChanges(view);
+    };
+    return GFnsdlg_Run(*view.GetModel(), *set.GetObject(), showDefined, &view);
 }
 
 // ---- languages -----------------------------------------------------------------------------------------------------
