@@ -93,7 +93,7 @@ ErrorCode DescribeField(Extract& extract, const CString& name)
     return extract.SetSelectedOptions(Extract::SourceFields);
 }
 
-ErrorCode SetUpOptions(const GZview_View& view, const CString& heading, GTrans_Options& options)
+ErrorCode SetUpOptions(const CString& heading, const std::string& folder, GTrans_Options& options)
 {
     GStr_NumberFormat numbers;
     numbers.SetGroupThousands(true);
@@ -103,10 +103,19 @@ ErrorCode SetUpOptions(const GZview_View& view, const CString& heading, GTrans_O
     options.SetDocumentTitle(heading);
     options.SetScriptMode(GTrans_ScriptMode::Summary);
     options.SetWriteEmptySummary(true);
-    std::string folder;
-    GLOG_TRY(GNotes_GetFolder(view, folder));
     if (!folder.empty()) options.SetBaseHref(GZhtml_GetFileAddress(folder));
     return 0;
+}
+
+std::string GetSourcePath(const GZview_View& view)
+{
+    const GBlddef_Definition* const definition = GBlddef_Of(view);
+    return definition ? definition->GetSourcePath() : std::string();
+}
+
+std::string FolderOf(const std::string& path)
+{
+    return path.empty() ? path : std::string(Path::Folder(Path::Full(path)));
 }
 
 } // namespace
@@ -114,20 +123,25 @@ ErrorCode SetUpOptions(const GZview_View& view, const CString& heading, GTrans_O
 ErrorCode GNotes_GetFolder(const GZview_View& view, std::string& folder)
 {
     std::string path;
-    if (const GBlddef_Definition* const definition = GBlddef_Of(view)) path = definition->GetSourcePath();
-    if (path.empty() && !view.IsTemporaryTable()) GLOG_TRY(view.GetTablePath(path));
-    folder = path.empty() ? path : std::string(Path::Folder(Path::Full(path)));
+    if (!view.IsTemporaryTable()) GLOG_TRY(view.GetTablePath(path));
+    folder = FolderOf(path.empty() ? GetSourcePath(view) : path);
+    return 0;
+}
+
+ErrorCode GNotes_Collector::GetFolder(const GZview_View& view, std::string& folder) const
+{
+    if (!IsOfExtract()) return GNotes_GetFolder(view, folder);
+    folder = FolderOf(GetSourcePath(view));
     return 0;
 }
 
 ErrorCode GNotes_Collector::BuildFilter(const GZview_View& view, GZvfilt_ViewFilter& filter) const
 {
-    const bool isOfExtract = m_kind == Kind::Extract || m_kind == Kind::SourceField;
-    const uint32_t option = isOfExtract ? GZvfilt_ViewFilter::Extract : GZvfilt_ViewFilter::File;
+    const uint32_t option = IsOfExtract() ? GZvfilt_ViewFilter::Extract : GZvfilt_ViewFilter::File;
     filter.SetFlag(true);
     filter.SetSupportedOptions(option);
     GLOG_TRY(filter.SetSelectedOptions(option));
-    if (isOfExtract) {
+    if (IsOfExtract()) {
         Extract extract;
         GLOG_TRY(m_kind == Kind::Extract ? DescribeExtract(extract) : DescribeField(extract, m_name));
         return filter.SetExtractFilter(extract);
@@ -157,9 +171,11 @@ ErrorCode GNotes_Collector::Collect(const GZview_View& view, CString& page) cons
         GZvfilt_ViewFilter filter;
         GTrans_Options options;
         CString heading;
+        std::string folder;
         GLOG_TRY(BuildFilter(view, filter));
         GLOG_TRY(BuildHeading(view, heading));
-        GLOG_TRY(SetUpOptions(view, heading, options));
+        GLOG_TRY(GetFolder(view, folder));
+        GLOG_TRY(SetUpOptions(heading, folder, options));
         std::ostringstream stream;
         GLOG_TRY(GZhtml_Translator().ExportStream(view, filter, options, stream, nullptr));
         page = std::move(stream).str();

@@ -24,6 +24,8 @@ public:
     ErrorCode Collect(const GZview_View& view, CString& page) const;
     // What the page is about: "Dimension: Age".
     ErrorCode BuildHeading(const GZview_View& view, CString& heading) const;
+    // Where relative links in the page start: for an extract and its fields beside the extract, else GNotes_GetFolder.
+    ErrorCode GetFolder(const GZview_View& view, std::string& folder) const;
 
 private:
     enum class Kind
@@ -35,6 +37,7 @@ private:
         SourceField
     };
 
+    bool IsOfExtract() const { return m_kind == Kind::Extract || m_kind == Kind::SourceField; }
     ErrorCode BuildFilter(const GZview_View& view, GZvfilt_ViewFilter& filter) const;
 
     Kind m_kind = Kind::Table;
@@ -42,6 +45,6 @@ private:
     CString m_name; // the code of the item, or the name of the field
 };
 
-// Where relative links in the notes of a table start: beside its extract or its records, else beside its file. Empty
+// Where relative links in the notes of a table start: beside its file, else beside its extract or its records. Empty
 // for a table that has none of these.
 ErrorCode GNotes_GetFolder(const GZview_View& view, std::string& folder);

@@ -123,7 +123,7 @@ ErrorCode GSview::BuildPage(const SummaryPage& page)
     }
     if (!IsSummaryHtml(text)) GLOG_TRY(collector.Collect(model, text));
     std::string folder;
-    GLOG_TRY(GNotes_GetFolder(model, folder));
+    GLOG_TRY(collector.GetFolder(model, folder));
     m_browser.SetPage(text, folder);
     const CString before = m_heading;
     GLOG_TRY(collector.BuildHeading(model, m_heading));
