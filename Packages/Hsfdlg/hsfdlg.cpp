@@ -25,6 +25,7 @@ private:
     ErrorCode ConfirmHiddenLabels(bool& agreed) const;
     ErrorCode CheckLanguages(bool& close);
     ErrorCode Apply();
+    ErrorCode RefuseChoice(bool& close, uint32_t error);
 
     GZview_View& m_view;
     int32_t m_dimension;
@@ -86,7 +87,7 @@ ErrorCode GHsfdlg_Dialog::CheckLanguages(bool& close)
         return 0;
     }));
     if (allHaveLabels) return 0;
-    return Refuse(close, IDC_SHOWN_FIELDS, allHaveFields ? IDS_LANGUAGE_NEEDS_LABELS : IDS_LANGUAGE_NEEDS_FIELD);
+    return RefuseChoice(close, allHaveFields ? IDS_LANGUAGE_NEEDS_LABELS : IDS_LANGUAGE_NEEDS_FIELD);
 }
 
 ErrorCode GHsfdlg_Dialog::Apply()
@@ -101,9 +102,17 @@ ErrorCode GHsfdlg_Dialog::Apply()
     return m_view.EnsureVisibleLabelFields(m_dimension);
 }
 
+ErrorCode GHsfdlg_Dialog::RefuseChoice(bool& close, uint32_t error)
+{
+    close = false;
+    GLOG_TRY(GLangm_MessageBox(Shell::Kind::Error, error));
+    FocusOn(IDC_SHOWN_FIELDS);
+    return 0;
+}
+
 ErrorCode GHsfdlg_Dialog::DoOK(bool& close)
 {
-    if (List().GetSelCount() == 0) return Refuse(close, IDC_SHOWN_FIELDS, IDS_SHOW_ONE_FIELD);
+    if (List().GetSelCount() == 0) return RefuseChoice(close, IDS_SHOW_ONE_FIELD);
     GLOG_TRY(ConfirmHiddenLabels(close));
     if (close) GLOG_TRY(CheckLanguages(close));
     return close ? Apply() : 0;
