@@ -66,6 +66,7 @@ TEST_F(Progress, AReportShowsItsTextAndItsShareOfTheJob)
     const int32_t imported[] = {12};
     EXPECT_EQ(m_bar.ReportValues(Kind::ImportingItems, imported, 0), 0u);
     EXPECT_EQ(Message(), "Importing items: 12");
+    EXPECT_EQ(m_bar.ReportValues(Kind::ImportingItems, {}, 0), 5850u);
     EXPECT_EQ(m_bar.ReportNamed(Kind::WritingRecords, "50% of it", 1, 2), 0u);
     EXPECT_EQ(Message(), "Adding records to 50% of it: 1 of 2");
     EXPECT_EQ(m_bar.ReportCount(Kind::Finishing, 1, 2), 5850u);
