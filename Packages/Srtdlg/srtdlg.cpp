@@ -64,10 +64,14 @@ protected:
 private:
     ErrorCode FillOrders()
     {
+        const GSrtdlg_Key& key = m_keys[static_cast<size_t>(m_choice.key)];
         auto& orders = Item<CListBox>(IDC_SORT_ORDERS);
         orders.ResetContent();
         for (size_t i = 0; i < std::size(ORDERS); ++i) {
-            if (ORDERS[i].ofTexts != m_keys[static_cast<size_t>(m_choice.key)].isText) continue;
+            const bool isOffered = !ORDERS[i].ofTexts    ? !key.byAlphabet && !key.byNumbers
+                                   : ORDERS[i].asNumbers ? key.byNumbers
+                                                         : key.byAlphabet;
+            if (!isOffered) continue;
             CString name;
             GLOG_TRY(GLangm_LoadString(ORDERS[i].name, name));
             orders.SetItemData(orders.AddString(name), i);

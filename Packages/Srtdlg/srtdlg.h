@@ -8,18 +8,19 @@
 
 class CWnd;
 
-// What items can be sorted by, and the orders that the dialog offers for it.
+// What items can be sorted by, and the orders that the dialog offers for it: with neither flag just up and down.
 struct GSrtdlg_Key
 {
     CString name;
-    bool isText = false; // by the alphabet, or by the numbers in the texts; else just up or down
+    bool byAlphabet = false;
+    bool byNumbers = false; // those in its texts
 };
 
 struct GSrtdlg_Choice
 {
     int32_t key = 0; // the one selected at first, then the chosen one
     bool descending = false;
-    bool asNumbers = false; // of a text key
+    bool asNumbers = false; // by the numbers in the key's texts
 };
 
 // ERROR_CANCELLED after Cancel, with the choice as it was.

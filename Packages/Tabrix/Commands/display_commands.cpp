@@ -126,8 +126,9 @@ ErrorCode OfferToRecalculate(GTabrixView& view)
 static void AddFieldKeys(const GZview_Dimension& dimension, std::vector<GSrtdlg_Key>& keys)
 {
     const int32_t type = dimension.GetListedField(dimension.nCurrentField).GetType();
+    const bool isText = type == GFOCAL_TEXT || type == GFOCAL_CODE;
     for (const GZview_FieldNumber field : dimension.aVisibleFields)
-        keys.push_back({dimension.aFields[field].GetName(), type == GFOCAL_TEXT || type == GFOCAL_CODE});
+        keys.push_back({dimension.aFields[field].GetName(), isText, isText});
 }
 
 ErrorCode Sort(GTabrixView& view)
@@ -138,7 +139,7 @@ ErrorCode Sort(GTabrixView& view)
     GLOG_TRY(model.GetDimensionName(dimension, name));
     const int32_t firstField = model.GetDimensionCount() > 1; // before them the cells
     std::vector<GSrtdlg_Key> keys;
-    if (firstField > 0) keys.push_back({LoadResourceText(IDS_CELL_VALUES), false});
+    if (firstField > 0) keys.push_back({LoadResourceText(IDS_CELL_VALUES)});
     const GZview_Dimension& of = model.GetLayout().Dimension(dimension);
     AddFieldKeys(of, keys);
 
