@@ -127,8 +127,10 @@ void LoadPreferences(GPrefs_Preferences& preferences)
     preferences.reportErrors = Flag("ReportErrors", "False");
     preferences.displayTitle = Flag("DisplayTitle", "True");
     preferences.forceRebuild = Flag("ForceRebuild", "False");
-    preferences.saveAsCharset = Ascii::ToUpper(Preference("SaveAsCharset", "OEM").c_str()[0]) == 'A' ? 0 : 255;
-    preferences.kestraneBarWidth = std::clamp(Number("KestraneBarWidth", 140), 0, MOST_BAR_WIDTH);
+    preferences.saveAsCharset.reset();
+    if (const CString set = Preference("SaveAsCharset", ""); !set.IsEmpty())
+        preferences.saveAsCharset = Ascii::ToUpper(set[0]) == 'A' ? GCtrans_Set::Ansi : GCtrans_Set::Oem;
+    preferences.kestraneBarWidth = std::clamp(Number("KestraneBarWidth", 200), 0, MOST_BAR_WIDTH);
     preferences.connectionTimeout = Number("ConnectionTimeout", 20);
     preferences.saveSummaryAsHtml = Flag("SaveSummaryAsHTML", "False");
     preferences.showHtmlWarning = Flag("ShowHTMLWarning", "True");
@@ -147,6 +149,11 @@ void GPrefs_SetMainSection(const CString& name)
 CString GPrefs_Recall(std::string_view key)
 {
     return Settings::Get(GPrefs_IniPath, g_mainSection, key);
+}
+
+bool GPrefs_Knows(std::string_view key)
+{
+    return Settings::Has(GPrefs_IniPath, g_mainSection, key);
 }
 
 void GPrefs_Remember(std::string_view key, std::string_view value)

@@ -1,5 +1,7 @@
 #include "Packages/Zcsv/zcsv.h"
 
+#include "Packages/Prefs/prefs.h"
+
 #include <ostream>
 
 namespace {
@@ -22,8 +24,9 @@ public:
     }
 
 private:
-    ErrorCode WriteCellHeading(const CString& heading)
+    ErrorCode WriteCellHeading(CString heading)
     {
+        GLOG_TRY(GCtrans_Convert(heading, GCtrans_Set::Ansi, m_set));
         m_line = heading.Find(',') < 0 ? heading.Bytes() : '"' + heading.Bytes() + '"';
         m_line += m_delimiter;
         return EndLine();
@@ -53,6 +56,7 @@ private:
     ErrorCode AddText(CString text)
     {
         const char special[] = {m_delimiter, '\r', '\n'};
+        GLOG_TRY(GCtrans_Convert(text, GCtrans_Set::Ansi, m_set));
         GLOG_TRY(GStr_QuoteIfHasAny(text, {special, std::size(special)}));
         m_line += text;
         m_line += m_delimiter;
@@ -85,6 +89,7 @@ private:
     const GTrans_Options& m_options;
     std::ostream& m_stream;
     const char m_delimiter;
+    const GCtrans_Set m_set = GPrefs_UserPreferences.saveAsCharset.value_or(GCtrans_Set::Ansi);
     std::string m_line;
 };
 

@@ -2,6 +2,7 @@
 
 #include "Packages/Blddef/view.h"
 #include "Packages/Fnutil/fnutil.h"
+#include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/Common/fonts.h"
 #include "Packages/Tabrix/Common/messages.h"
 #include "Packages/Tabrix/Grid/table_view.h"
@@ -36,6 +37,11 @@ const CMessageMap& GBuildBar::Messages() const
          On::Message(GDrgobj_Message::MouseMove, &GBuildBar::OnDragMouseMove),
          On::Message(GDrgobj_Message::ButtonUp, &GBuildBar::OnDragButtonUp)}};
     return map;
+}
+
+int GBuildBar::GetWidth()
+{
+    return GPrefs_UserPreferences.kestraneBarWidth;
 }
 
 // ---- life ----------------------------------------------------------------------------------------------------------

@@ -14,7 +14,7 @@ class GTabrixView;
 class GBuildBar : public CWnd
 {
 public:
-    static constexpr int Width = 200;
+    static int GetWidth();
     static int GetRowHeight();
 
     ErrorCode Create(CWnd& frame);

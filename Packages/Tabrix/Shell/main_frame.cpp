@@ -92,7 +92,7 @@ ErrorCode GMainFrame::CreateBars()
     GLOG_TRY(LoadMenus());
     if (!m_statusBar.Create(*this)) return GLOG_FAIL(ERROR_FAILED);
     GLOG_TRY(m_buildBar.Create(*this));
-    AddBar(m_buildBar, BarSide::Right, GBuildBar::Width);
+    AddBar(m_buildBar, BarSide::Right, GBuildBar::GetWidth());
     ShowIndicators();
     GHelp_SetContentsId(CONTENTS);
     GLOG_TRY(m_help.Push(CONTENTS));

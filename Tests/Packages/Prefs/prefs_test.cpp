@@ -78,7 +78,7 @@ TEST_F(Prefs, ReadEachValueInItsOwnWay)
     EXPECT_FALSE(loaded.autoTile);
     EXPECT_FALSE(loaded.sortQvx);
     EXPECT_TRUE(loaded.reportErrors);
-    EXPECT_EQ(loaded.saveAsCharset, 0);
+    EXPECT_EQ(loaded.saveAsCharset, GCtrans_Set::Ansi);
     EXPECT_TRUE(loaded.cursorDown);
 
     GLang_ID language = 0;
