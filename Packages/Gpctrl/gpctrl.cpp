@@ -80,6 +80,7 @@ ErrorCode GGpctrl_PrintPages(GPgfac_PageFactory& pages, const GPrnopt_Control& o
     for (int64_t sheet = 0; sheet < length * copies && !job.HasFailed(); ++sheet) {
         const auto page = static_cast<int32_t>(first + (options.collate ? sheet % length : sheet / copies));
         const auto copy = static_cast<int32_t>(options.collate ? sheet / length : sheet % copies);
+        if (!pages.PageExists(page)) break;
         GLOG_TRY(progress.Report2D(kind, page - 1, last, options.collate, copy, copies));
         GLOG_TRY(pages.DrawPage(job.NextPage(), page));
     }

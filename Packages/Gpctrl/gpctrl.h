@@ -16,6 +16,8 @@ public:
     // The reporter has begun. CPaperDC(setup, GetUnitsPerInch()) measures texts and the page.
     virtual ErrorCode StartJob(const CPrintSetup& setup, GStatus_Reporter& progress) = 0;
     virtual int32_t GetPageCount() const = 0;
+    // Asked before each page; the first that there is not ends the job, as if it had been the last.
+    virtual bool PageExists(int32_t page) const { return page >= 1 && page <= GetPageCount(); }
     virtual ErrorCode DrawPage(CPaperDC& paper, int32_t page) = 0; // the first is 1
 };
 

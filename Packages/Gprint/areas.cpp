@@ -15,6 +15,9 @@ GGprint_Options::GGprint_Options()
         GetArea(id).justification = GPrnreg_Justification::Right;
     for (const GGprint_AreaId id : {RowLabelBlock, Data})
         GetArea(id).widthRange.high = 25;
+    for (const GGprint_AreaId id : {PageFooter, Source})
+        GetArea(id).position = GGprint_Area::Position::Bottom;
+    GetArea(SecondTitle).borders = GPrnreg_BottomBorder;
 }
 
 CString GGprint_ExpandFields(CString text, int32_t page, const GGprint_Fields& fields)

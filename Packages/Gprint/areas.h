@@ -43,12 +43,37 @@ struct GGprint_Share
 struct GGprint_Area
 {
     static constexpr int32_t MostPoints = 127;
+    enum class Position
+    {
+        Top,
+        Bottom
+    };
 
     CFont font; // with its size in points
     GPrnreg_Justification justification = GPrnreg_Justification::Left;
     GGprint_Share heightRange, widthRange;
 
+    // Of strips alone
+    Position position = Position::Top;
+    uint32_t borders = 0; // GPrnreg_Border
+    CString text;         // of the page header and footer, with fields; empty for the number of the page
+
     friend bool operator==(const GGprint_Area&, const GGprint_Area&) = default;
+};
+
+// In points, from the edge of what the printer reaches.
+struct GGprint_Margins
+{
+    int32_t bottom = 50, left = 50, right = 50, top = 50;
+    friend bool operator==(const GGprint_Margins&, const GGprint_Margins&) = default;
+};
+
+struct GGprint_AreaSwitches
+{
+    bool header = false;
+    bool footer = true;
+    bool enabled = true; // else neither is printed
+    friend bool operator==(const GGprint_AreaSwitches&, const GGprint_AreaSwitches&) = default;
 };
 
 struct GGprint_Options
@@ -59,8 +84,8 @@ struct GGprint_Options
     const GGprint_Area& GetArea(GGprint_AreaId id) const { return areas[static_cast<size_t>(id)]; }
 
     std::array<GGprint_Area, static_cast<size_t>(GGprint_AreaId::Count)> areas;
-    bool pageNumbers = true;
-    bool numberInHeader = false; // else in the footer
+    GGprint_Margins margins;
+    GGprint_AreaSwitches areaSwitches;
 
     friend bool operator==(const GGprint_Options&, const GGprint_Options&) = default;
 };

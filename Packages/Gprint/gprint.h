@@ -6,19 +6,11 @@
 class GGprint_PageLayout
 {
 public:
-    enum class Edge
-    {
-        Top,
-        Bottom
-    };
-
-    // The page is what the printer reaches, in 0.1 mm; the margins count from there.
-    explicit GGprint_PageLayout(CSize page);
+    GGprint_PageLayout(CSize page, const GGprint_Margins& margins); // what the printer reaches, in 0.1 mm
 
     // Adds the strip to the regions. It is as high as its text, and at least the smallest share that the area asks of
     // what is free. False, and nothing changes, when the text needs more than the largest share.
-    [[nodiscard]] bool PlaceArea(const GGprint_Area& area, Edge edge, const CString& text, bool ruleBelow,
-                                 GPrnreg_RegionList& regions);
+    [[nodiscard]] bool PlaceArea(const GGprint_Area& area, const CString& text, GPrnreg_RegionList& regions);
     bool HasRoom() const { return m_body.left < m_body.right && m_body.bottom < m_body.top; }
     const CRect& GetBodyArea() const { return m_body; }
 

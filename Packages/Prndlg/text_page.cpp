@@ -51,10 +51,11 @@ void PPrndlg_TextPage::DoDataExchange(CDataExchange& x)
     x.Check(IDC_TEXTS_LIST_ROWS, second.showRows);
     x.Check(IDC_TEXTS_LIST_COLUMNS, second.showColumns);
 
-    bool inFooter = !m_draft.numberInHeader;
-    x.Check(IDC_TEXTS_PAGE_NUMBERS, m_draft.pageNumbers);
+    GGprint_AreaSwitches& numbers = m_draft.areaSwitches;
+    bool inFooter = !numbers.header;
+    x.Check(IDC_TEXTS_PAGE_NUMBERS, numbers.enabled);
     ExchangeChoice(x, IDC_TEXTS_IN_HEADER, inFooter);
-    m_draft.numberInHeader = !inFooter;
+    if (numbers.header == inFooter) numbers.header = !inFooter, numbers.footer = inFooter;
     x.Check(IDC_TEXTS_FOOTNOTES, m_draft.legends.footnoteLegend);
     x.Check(IDC_TEXTS_MISSING_VALUES, m_draft.legends.missingValueLegend);
     EnableControls();

@@ -23,13 +23,15 @@ static void DrawLines(CDC& paper, const GPrnreg_Region& region, CRect box)
 }
 
 // Each rule is longer by the width of the pen, which closes the corners.
-static void DrawBorders(CDC& paper, uint32_t borders, const CRect& box)
+static void DrawBorders(CDC& paper, const GPrnreg_Region& region, const CRect& box)
 {
+    const CPen& pen = region.pen;
+    if (pen.style == PS_NULL) return;
     const auto rule = [&](GPrnreg_Border border, const CRect& edge) {
-        constexpr int Before = GPRNREG_FRAME_PEN.width / 2, After = GPRNREG_FRAME_PEN.width - Before;
-        if (borders & border)
-            paper.FillSolidRect({edge.left - Before, edge.top - Before, edge.right + After, edge.bottom + After},
-                                GPRNREG_FRAME_PEN.color);
+        const int before = pen.width / 2, after = pen.width - before;
+        if (region.borders & border)
+            paper.FillSolidRect({edge.left - before, edge.top - before, edge.right + after, edge.bottom + after},
+                                pen.color);
     };
     rule(GPrnreg_TopBorder, {box.left, box.top, box.right, box.top});
     rule(GPrnreg_BottomBorder, {box.left, box.bottom, box.right, box.bottom});
@@ -51,7 +53,7 @@ void GPrnreg_RegionList::Draw(CPaperDC& paper) const
         const CRect& place = region.rectangle;
         const CRect box{place.left, pageHeight - place.top, place.right, pageHeight - place.bottom};
         if (!region.text.IsEmpty()) DrawLines(paper, region, box);
-        DrawBorders(paper, region.borders, box);
+        DrawBorders(paper, region, box);
     }
     paper.RestoreDC();
 }

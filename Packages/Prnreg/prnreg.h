@@ -32,9 +32,10 @@ struct GPrnreg_Region
     CString text = {}; // a line feed begins a line; what sticks out of the rectangle is cut off
     CFont font = {};
     GPrnreg_Justification justification = GPrnreg_Justification::Left;
-    bool onBottom = false; // the last line ends there; otherwise the first one begins at the top
-    int32_t margin = 0;    // between a line and the edge that it is justified to
-    uint32_t borders = 0;  // GPrnreg_Border
+    bool onBottom = false;        // the last line ends there; otherwise the first one begins at the top
+    int32_t margin = 0;           // between a line and the edge that it is justified to
+    uint32_t borders = 0;         // GPrnreg_Border
+    CPen pen = GPRNREG_FRAME_PEN; // of the borders; NULL_PEN hides them
 };
 
 class GPrnreg_RegionList

@@ -5,9 +5,6 @@
 
 namespace {
 
-constexpr int32_t LEVEL_INDENT = GGprint_FromPoints(12);
-constexpr int32_t WRAP_INDENT = GGprint_FromPoints(12); // of the lines of a label after its first
-
 // Whether the item of a level has a row before the figures of this data row, wherever the page begins.
 bool OpensGroup(const PTprint_Level& level, int32_t row)
 {
@@ -25,6 +22,8 @@ public:
           m_labels(m_labelArea.font),
           m_nested(m_nestedArea.font),
           m_dots('.', layout.rowLabelWidth),
+          m_levelIndent(GGprint_FromPoints(options.levelIndent)),
+          m_wrapIndent(GGprint_FromPoints(options.wrapIndent)),
           m_regions(regions)
     {
     }
@@ -39,7 +38,7 @@ public:
         const int32_t drop = innermost ? 0 : (m_labels.GetLineGap() + margin) / 2; // closer to the group that it opens
         const auto lines = static_cast<int32_t>(std::ranges::count(label, '\n')) + 1;
         const int32_t bottom = top - std::max(lines * fitter.GetLineHeight(), m_layout.dataRowHeight) - drop;
-        int32_t left = m_layout.tableLeft + static_cast<int32_t>(level) * LEVEL_INDENT;
+        int32_t left = m_layout.tableLeft + static_cast<int32_t>(level) * m_levelIndent;
         const auto add = [&](std::string_view text, int32_t from, int32_t to) {
             m_regions.Add({.rectangle = {left, from, m_layout.GetDataLeft(), to},
                            .text = text,
@@ -52,7 +51,7 @@ public:
         const int32_t firstBottom = lines > 1 ? top - fitter.GetLineHeight() - drop : bottom;
         add(first, top, firstBottom);
         if (lines > 1) {
-            left += WRAP_INDENT;
+            left += m_wrapIndent;
             add(label.substr(first.size() + 1), firstBottom, bottom);
         }
         if (innermost && area.justification != GPrnreg_Justification::Right) {
@@ -81,6 +80,7 @@ private:
     const GGprint_Area &m_labelArea, &m_nestedArea;
     const GTprint_TextFitter m_labels, m_nested;
     const CString m_dots; // more than fit
+    const int32_t m_levelIndent, m_wrapIndent;
     GPrnreg_RegionList& m_regions;
 };
 
@@ -135,14 +135,15 @@ ErrorCode PTprint_TablePrinter::MeasureRowLevel(size_t index)
     PTprint_RowLevel& level = m_layout.rowLevels[index];
     const bool innermost = &level == &m_layout.rowLevels.back();
     const GTprint_TextFitter fitter(Area(innermost ? RowLabels : NestedLabels).font);
-    const int32_t indent = static_cast<int32_t>(index) * LEVEL_INDENT;
+    const int32_t indent = static_cast<int32_t>(index) * GGprint_FromPoints(m_options.levelIndent);
+    const int32_t wrapIndent = GGprint_FromPoints(m_options.wrapIndent);
     const int32_t leastHeight = Area(RowLabelBlock).heightRange.Least(m_layout.pageHeight);
     const int32_t mostLines = GetMostHeight(RowLabelBlock) / fitter.GetLineHeight();
     int32_t highest = leastHeight;
     for (CString& label : level.labels) {
         label.Replace('\n', ' '); // all lines after the first are indented, and must be measured so
         if (innermost) label.TrimRight();
-        const auto fitted = fitter.Fit(label, GetMostWidth(RowLabelBlock) - indent, WRAP_INDENT);
+        const auto fitted = fitter.Fit(label, GetMostWidth(RowLabelBlock) - indent, wrapIndent);
         if (!fitted) return PTprint_Refuse(PTprint_LabelTooWide, IDS_PRINT_LABEL_TOO_WIDE);
         if (mostLines == 0) return PTprint_Refuse(PTprint_RowTooHigh, IDS_PRINT_LABELS_TOO_HIGH);
         const int32_t lines = std::min(fitted->lines, mostLines);

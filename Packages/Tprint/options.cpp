@@ -44,9 +44,9 @@ static ErrorCode AddLine(CString& text, uint32_t labelId, const CString& value)
 ErrorCode GTprint_Titles::Read(const GZview_View& view, const GTprint_Options& options)
 {
     *this = {};
-    GGprint_Fields fields;
     GLOG_TRY(ReadFields(view, fields));
-    GLOG_TRY(GLangm_LoadString(IDS_PRINT_PAGE_WORD, pageWord));
+    GLOG_TRY(GLangm_LoadString(IDS_PRINT_PAGE_WORD, pageNumber));
+    pageNumber += " {PageNum}";
     title = options.title.custom ? GGprint_ExpandFields(options.title.text, 0, fields) : fields["Title"];
 
     if (const GZprint_SecondTitleSetting& second = options.secondTitle; second.custom) {
@@ -64,7 +64,7 @@ ErrorCode GTprint_Titles::Read(const GZview_View& view, const GTprint_Options& o
     return 0;
 }
 
-CString GTprint_Titles::GetPageNumber(int32_t page) const
+CString GTprint_Titles::GetPageText(const GGprint_Area& area, int32_t page) const
 {
-    return CString::Formatted("%s %d", pageWord, page);
+    return GGprint_ExpandFields(area.text.IsEmpty() ? pageNumber : area.text, page, fields);
 }

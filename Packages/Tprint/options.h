@@ -35,6 +35,8 @@ struct GTprint_Options : GGprint_Options
     GZprint_TextSetting title, source;
     GZprint_SecondTitleSetting secondTitle;
     CString rowTitle;
+    int32_t levelIndent = 12; // of the row labels, in points, for each dimension outside theirs
+    int32_t wrapIndent = 12;  // and of the lines of a label after its first
     GTprint_LegendSwitches legends;
     friend bool operator==(const GTprint_Options&, const GTprint_Options&) = default;
 };
@@ -44,8 +46,9 @@ struct GTprint_Options : GGprint_Options
 struct GTprint_Titles
 {
     ErrorCode Read(const GZview_View& view, const GTprint_Options& options);
-    CString GetPageNumber(int32_t page) const;
+    CString GetPageText(const GGprint_Area& area, int32_t page) const; // of the page header or footer
 
     CString title, secondTitle, source;
-    CString pageWord;
+    CString pageNumber; // "Page {PageNum}"
+    GGprint_Fields fields;
 };

@@ -118,6 +118,12 @@ bool RecallSwitch(const char* key, bool otherwise)
     return value.IsEmpty() ? otherwise : IsTrue(value);
 }
 
+// Without the key nothing is listed.
+void RecallListing(const char* key, bool& isListed)
+{
+    isListed = RecallSwitch(key, isListed && GPrefs_Knows(key));
+}
+
 // ---- writing ----
 
 const char* Word(bool on)
@@ -157,15 +163,15 @@ ErrorCode GPrefs_PrintPreferences::Load(GTprint_Options& options)
     }
     RecallText("PrintContentTitle", options.title);
     if (RecallText("PrintContentTitle2", options.secondTitle)) {
-        options.secondTitle.showRows = RecallSwitch("PrintContent2Rows", false);
-        options.secondTitle.showColumns = RecallSwitch("PrintContent2Cols", false);
-        options.secondTitle.showOthers = RecallSwitch("PrintContent2Other", false);
+        RecallListing("PrintContent2Rows", options.secondTitle.showRows);
+        RecallListing("PrintContent2Cols", options.secondTitle.showColumns);
+        RecallListing("PrintContent2Other", options.secondTitle.showOthers);
     }
     if (const CString text = GPrefs_Recall("PrintContentRow"); !text.IsEmpty()) options.rowTitle = text;
     RecallText("PrintContentSource", options.source);
     if (GZprint_TextSetting numbers; RecallText("PrintContentPage", numbers)) {
-        options.pageNumbers = numbers.custom;
-        options.numberInHeader = Ascii::EqualNoCase(numbers.text.Left(1), "H");
+        const bool inHeader = Ascii::EqualNoCase(numbers.text.Left(1), "H");
+        options.areaSwitches = {.header = inHeader, .footer = !inHeader, .enabled = numbers.custom};
     }
     options.legends = {RecallSwitch("PrintFootnoteLegend", true), RecallSwitch("PrintMissingValueLegend", true)};
     return 0;
@@ -188,7 +194,9 @@ ErrorCode GPrefs_PrintPreferences::Save(const GTprint_Options& options)
     RememberText("PrintContentTitle2", options.secondTitle);
     GPrefs_Remember("PrintContentRow", options.rowTitle);
     RememberText("PrintContentSource", options.source);
-    RememberText("PrintContentPage", {options.pageNumbers, options.numberInHeader ? "Header" : "Footer"});
+    const GGprint_AreaSwitches& numbers = options.areaSwitches;
+    if (numbers.header && numbers.footer) return GLOG_FAIL(ERROR_FAILED); // the file has no word for both
+    RememberText("PrintContentPage", {numbers.enabled, numbers.header ? "Header" : "Footer"});
     GPrefs_Remember("PrintFootnoteLegend", Word(options.legends.footnoteLegend));
     GPrefs_Remember("PrintMissingValueLegend", Word(options.legends.missingValueLegend));
     return GPrefs_Write();

@@ -196,22 +196,18 @@ ErrorCode PTprint_TablePrinter::DrawPage(int32_t page, GPrnreg_RegionList& regio
 // What stands above and below the table.
 ErrorCode PTprint_TablePrinter::DrawTableFrame(int32_t page, GPrnreg_RegionList& regions, CRect& body) const
 {
-    using enum GGprint_PageLayout::Edge;
-    GGprint_PageLayout frame({m_layout.pageWidth, m_layout.pageHeight});
+    GGprint_PageLayout frame({m_layout.pageWidth, m_layout.pageHeight}, m_options.margins);
     if (!frame.HasRoom()) return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PRINT_PAPER_TOO_SMALL, ERROR_FAILED));
-    const auto place = [&](GGprint_AreaId id, GGprint_PageLayout::Edge edge, const CString& text) {
-        return frame.PlaceArea(Area(id), edge, text, id == SecondTitle, regions);
-    };
-    const CString number = m_titles.GetPageNumber(page);
-    if (m_options.pageNumbers && m_options.numberInHeader && !place(PageHeader, Top, number))
+    const auto place = [&](GGprint_AreaId id, const CString& text) { return frame.PlaceArea(Area(id), text, regions); };
+    const auto& [header, footer, enabled] = m_options.areaSwitches;
+    if (enabled && header && !place(PageHeader, m_titles.GetPageText(Area(PageHeader), page)))
         return PTprint_Refuse(PTprint_HeaderTooLarge, IDS_PRINT_HEADER_TOO_LARGE);
-    if (!place(Title, Top, m_titles.title)) return PTprint_Refuse(PTprint_TitleTooLarge, IDS_PRINT_TITLE_TOO_LARGE);
-    if (m_options.pageNumbers && !m_options.numberInHeader && !place(PageFooter, Bottom, number))
+    if (!place(Title, m_titles.title)) return PTprint_Refuse(PTprint_TitleTooLarge, IDS_PRINT_TITLE_TOO_LARGE);
+    if (enabled && footer && !place(PageFooter, m_titles.GetPageText(Area(PageFooter), page)))
         return PTprint_Refuse(PTprint_FooterTooLarge, IDS_PRINT_FOOTER_TOO_LARGE);
-    if (!place(SecondTitle, Top, m_titles.secondTitle))
+    if (!place(SecondTitle, m_titles.secondTitle))
         return PTprint_Refuse(PTprint_SecondTitleTooLarge, IDS_PRINT_SECOND_TITLE_TOO_LARGE);
-    if (!place(Source, Bottom, m_titles.source))
-        return PTprint_Refuse(PTprint_SourceTooLarge, IDS_PRINT_SOURCE_TOO_LARGE);
+    if (!place(Source, m_titles.source)) return PTprint_Refuse(PTprint_SourceTooLarge, IDS_PRINT_SOURCE_TOO_LARGE);
     body = frame.GetBodyArea();
     return 0;
 }

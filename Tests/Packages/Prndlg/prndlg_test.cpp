@@ -93,7 +93,7 @@ TEST_F(PageSetup, ChecksAndSavesAllThreePages)
     }
     expected.source = {true, "Me"};
     expected.secondTitle = {{true, "Below"}};
-    expected.numberInHeader = true;
+    expected.areaSwitches = {.header = true, .footer = false};
     EXPECT_TRUE(m_options == expected);
     EXPECT_TRUE(Saved() == expected);
 }

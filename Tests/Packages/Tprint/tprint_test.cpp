@@ -111,13 +111,14 @@ TEST_F(PrintedTable, TitlesAndLegendOfASelection)
     Must(GLangm_SetCurrentLanguage(GLANG_FRENCH));
     m_options.title = {true, "{Title} by {RowDims}"};
     m_options.secondTitle = {{}, false, true, false};
-    m_options.numberInHeader = true;
+    m_options.areaSwitches.header = true;
+    m_options.GetArea(PageFooter).text = "{Author}, {PageNum}";
     m_options.legends = {false, false};
     ASSERT_EQ(Print(m_printer), 0u);
     pages = ReadPdfPages(Pdf());
     ASSERT_EQ(pages.size(), 1u);
     EXPECT_TRUE(Holds(pages[0], "Page 1\n Six dimensions by A,B\n Colonnes : C,D\n"));
-    EXPECT_TRUE(Holds(pages[0], "Source : Office"));
+    EXPECT_TRUE(Holds(pages[0], "Source : Office\n Office, 1"));
 }
 
 TEST_F(PrintedTable, NoTextIsCut)
@@ -239,8 +240,7 @@ TEST_F(PrintedTable, PreferencesComeBack)
     m_options.title = {true, "One, two"};
     m_options.secondTitle = {{true, "first\nCellInfo=evil"}, true, false, false};
     m_options.rowTitle = CString('r', 100);
-    m_options.pageNumbers = false;
-    m_options.numberInHeader = true;
+    m_options.areaSwitches = {.header = true, .footer = false, .enabled = false};
     m_options.legends.footnoteLegend = false;
     Must(GPrefs_PrintPreferences::Save(m_options));
     ASSERT_EQ(Settings::Flush(), 0);
@@ -248,6 +248,11 @@ TEST_F(PrintedTable, PreferencesComeBack)
     GTprint_Options loaded;
     Must(GPrefs_PrintPreferences::Load(loaded));
     EXPECT_TRUE(loaded == m_options);
+    CString emptied = m_home.Read("TZV.INI");
+    emptied.Replace("PrintContent2Rows=True", "PrintContent2Rows=");
+    GPrefs_IniPath = m_folder.Write("emptied.ini", emptied.Bytes());
+    Must(GPrefs_PrintPreferences::Load(loaded));
+    EXPECT_TRUE(loaded == m_options) << "an empty switch changes nothing";
 
     const std::pair<const char*, const char*> unreadable[] = {
         {"PrintFontTitle", "Arial,12,700"}, {"PrintFontData", "Arial,0,400,False,False,False"},
