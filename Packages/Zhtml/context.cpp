@@ -1,3 +1,4 @@
+#include "Packages/Blddef/fieldtexts.h"
 #include "Packages/Blddef/view.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Zhtml/zhtml_p.h"
@@ -81,7 +82,7 @@ ErrorCode PZhtml_Context::GetSourcePath(std::string& path, bool& isSaved) const
 ErrorCode PZhtml_Context::GetSummaryText(GLngdat_TextType type, CString& text) const
 {
     text.Empty();
-    if (mode == Mode::SourceField) return GetFieldText(type, text);
+    if (mode == Mode::SourceField) return GBlddef_GetFieldAttribute(*definition, field->name, type, language, text);
     GLngdat_LanguageData ofTable;
     if (mode == Mode::File) GLOG_TRY(view.BuildSummary(type, ofTable));
     const GLngdat_LanguageData& summary = mode == Mode::File ? ofTable : definition->summary;
@@ -91,14 +92,4 @@ ErrorCode PZhtml_Context::GetSummaryText(GLngdat_TextType type, CString& text) c
     bool has = false; // the default one may have been removed
     GLOG_TRY(summary.HasLanguage(chosen, has));
     return has ? summary.GetText(chosen, type, text) : 0;
-}
-
-// The field of an extract may have its notes with the dimension of its table.
-ErrorCode PZhtml_Context::GetFieldText(GLngdat_TextType type, CString& text) const
-{
-    if (field->texts.GetLanguageCount() > 0) GLOG_TRY(field->texts.GetTextByPreference({&language, 1}, type, text));
-    if (!text.IsEmpty() || type != GLNGDAT_NOTES || definition->input.kind != GBlddef_Kind::Extract) return 0;
-    bool has = false;
-    GLOG_TRY(GFocal_HasLanguage(fieldTable, language, has));
-    return has ? GFocal_GetDimensionNotes(fieldTable, 0, language, text, GFOCAL_MOST_NOTES) : 0;
 }

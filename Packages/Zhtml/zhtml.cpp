@@ -92,10 +92,9 @@ ErrorCode WriteSourceFields(PZhtml_Context& context, const GZvfilt_SourceFieldFi
     if (filter.HasOption(GZvfilt_SourceFieldFilter::One)) {
         CString name;
         GLOG_TRY(filter.GetFieldName(name));
-        const auto& fields = context.definition->GetSourceFields();
-        const auto field = std::ranges::find(fields, name, &GBlddef_SourceField::name);
-        return field != fields.end() ? WriteSourceField(context, *field, filter)
-                                     : GLOG_FAIL(ERROR_NO_SUCH_RECORD_FIELD);
+        const GBlddef_SourceField* field = nullptr;
+        GLOG_TRY(context.definition->GetSourceFieldByName(name, field));
+        return WriteSourceField(context, *field, filter);
     }
     for (const GBlddef_SourceField& field : context.definition->GetSourceFields())
         GLOG_TRY(WriteSourceField(context, field, filter));

@@ -89,7 +89,6 @@ struct PZhtml_Context
 
 private:
     CString FormatText(uint32_t id, std::span<const FormatValue> values) const;
-    ErrorCode GetFieldText(GLngdat_TextType type, CString& text) const;
 };
 
 const std::string& PZhtml_GetFieldTablePath(const GBlddef_SourceField& field);
