@@ -33,6 +33,7 @@ ErrorCode GHdoc_Text::Write(GHdoc_Writer& writer, int32_t level)
 
 ErrorCode GHdoc_Element::Store(GHdoc_Attribute attribute, GHdoc_AttributeSlot::Form form, const CString& value)
 {
+    if (!GHdoc_CanHave(GetTag(), attribute)) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
     return GLog_Guard([&]() -> ErrorCode {
         auto slot = std::ranges::lower_bound(m_attributes, attribute, {}, &GHdoc_AttributeSlot::attribute);
         if (slot == m_attributes.end() || slot->attribute != attribute) slot = m_attributes.emplace(slot);
@@ -70,6 +71,11 @@ ErrorCode GHdoc_Element::Set(GHdoc_Attribute attribute, GHdoc_Clear clear)
     return Set(attribute, CString(NAMES[static_cast<size_t>(clear)]));
 }
 
+ErrorCode GHdoc_Element::SetLength(GHdoc_Attribute attribute, int32_t length, bool percent)
+{
+    return percent ? Set(attribute, CString::Formatted("%d%%", length)) : Set(attribute, length);
+}
+
 ErrorCode GHdoc_Element::SetColour(GHdoc_Attribute attribute, uint8_t red, uint8_t green, uint8_t blue)
 {
     return Set(attribute, CString::Formatted("#%02x%02x%02x", red, green, blue));
@@ -84,12 +90,6 @@ const GHdoc_AttributeSlot* GHdoc_Element::FindAttribute(GHdoc_Attribute attribut
 {
     const auto slot = std::ranges::find(m_attributes, attribute, &GHdoc_AttributeSlot::attribute);
     return slot == m_attributes.end() ? nullptr : &*slot;
-}
-
-ErrorCode GHdoc_Hr::SetWidth(int32_t width, bool percent)
-{
-    if (!percent) return Set(GHdoc_Attribute::Width, width);
-    return Set(GHdoc_Attribute::Width, CString::Formatted("%d%%", width));
 }
 
 ErrorCode GHdoc_Meta::SetHttpEquiv(const CString& name)

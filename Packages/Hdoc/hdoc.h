@@ -41,26 +41,53 @@ enum class GHdoc_Tag : uint8_t
 enum class GHdoc_Attribute : uint8_t
 {
     Align,
+    Alink,
+    Background,
     Bgcolor,
     TableBgcolor,
     Border,
+    Bordercolor,
     Cellpadding,
     Cellspacing,
     Class,
     Clear,
+    Color,
+    Cols,
     Colspan,
     Content,
+    Frameborder,
+    Framespacing,
+    Height,
     Href,
     HttpEquiv,
     Id,
+    LanguageN4,
+    LanguageMs4,
+    Link,
     Name,
+    Noshade,
+    Nowrap,
+    Onblur,
+    Onclick,
+    OnfocusMs4,
+    OnfocusN4,
+    OnloadN4,
+    OnloadMs4,
+    Rel,
+    Rev,
+    Rows,
     Rowspan,
     Size,
     SrcN4,
     SrcMs4,
     Style,
+    TargetMs4,
+    TargetN4,
+    Text,
+    Title,
     Valign,
     Version,
+    Vlink,
     Width,
     None
 };
@@ -161,6 +188,18 @@ public:
     const std::vector<GHdoc_AttributeSlot>& GetAttributes() const { return m_attributes; }
     const GHdoc_AttributeSlot* FindAttribute(GHdoc_Attribute attribute) const; // null when it is not set
 
+    // Any attribute that the class can have; the usual ones have an operation of their own. ERROR_NOT_SUPPORTED for
+    // another, 9072 for an empty text: both change nothing.
+    ErrorCode Set(GHdoc_Attribute attribute, const CString& text);
+    ErrorCode Set(GHdoc_Attribute attribute, int32_t number);
+    ErrorCode Set(GHdoc_Attribute attribute, GHdoc_Align align);
+    ErrorCode Set(GHdoc_Attribute attribute, GHdoc_Valign align);
+    ErrorCode Set(GHdoc_Attribute attribute, GHdoc_Clear clear);
+    ErrorCode SetLength(GHdoc_Attribute attribute, int32_t length, bool percent);
+    ErrorCode SetColour(GHdoc_Attribute attribute, uint8_t red, uint8_t green, uint8_t blue);
+    ErrorCode SetFlag(GHdoc_Attribute attribute) { return Store(attribute, GHdoc_AttributeSlot::Flag, CString()); }
+    void Clear(GHdoc_Attribute attribute);
+
     ErrorCode Write(GHdoc_Writer& writer, int32_t level) override;
     // ERROR_ACCESS_DENIED for a child that another pointer has locked. An element with very many can make them as they
     // are written.
@@ -168,16 +207,6 @@ public:
 
 protected:
     using GHdoc_Node::GHdoc_Node;
-
-    // 9072 for an empty text, which changes nothing.
-    ErrorCode Set(GHdoc_Attribute attribute, const CString& text);
-    ErrorCode Set(GHdoc_Attribute attribute, int32_t number);
-    ErrorCode Set(GHdoc_Attribute attribute, GHdoc_Align align);
-    ErrorCode Set(GHdoc_Attribute attribute, GHdoc_Valign align);
-    ErrorCode Set(GHdoc_Attribute attribute, GHdoc_Clear clear);
-    ErrorCode SetColour(GHdoc_Attribute attribute, uint8_t red, uint8_t green, uint8_t blue);
-    ErrorCode SetFlag(GHdoc_Attribute attribute) { return Store(attribute, GHdoc_AttributeSlot::Flag, CString()); }
-    void Clear(GHdoc_Attribute attribute);
 
     // Behind the others. ERROR_NULL_ARGUMENT for an empty pointer, ERROR_ACCESS_DENIED for one whose object another has
     // locked.
@@ -266,7 +295,7 @@ public:
 class GHdoc_Hr : public PHdoc_ElementOf<GHdoc_Hr, GHdoc_Tag::Hr>
 {
 public:
-    ErrorCode SetWidth(int32_t width, bool percent);
+    ErrorCode SetWidth(int32_t width, bool percent) { return SetLength(GHdoc_Attribute::Width, width, percent); }
 };
 
 class GHdoc_Div : public PHdoc_ElementOf<GHdoc_Div, GHdoc_Tag::Div>

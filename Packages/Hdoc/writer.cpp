@@ -9,37 +9,51 @@
 
 namespace {
 
+using enum GHdoc_Attribute;
+
+constexpr uint64_t SetOf(std::initializer_list<GHdoc_Attribute> attributes)
+{
+    uint64_t rows = 0;
+    for (const GHdoc_Attribute attribute : attributes)
+        rows |= uint64_t{1} << static_cast<unsigned>(attribute);
+    return rows;
+}
+constexpr uint64_t CELL = SetOf({Align, Class, Colspan, Height, Id, Nowrap, Rowspan, Style, Valign, Width});
+
 struct TagRow
 {
-    std::string_view name; // none: no tags
+    std::string_view name;   // none: no tags
+    uint64_t attributes = 0; // that it can have
     bool hasEndTag = true;
     GHdoc_Dialect dialect = GHdoc_Dialect::Any;
     GHdoc_Attribute required = GHdoc_Attribute::None;
 };
 
 constexpr TagRow TAGS[] = {
-    {"A"},
+    {"A", SetOf({Href, Name, Onclick, Rel, Rev, TargetMs4, TargetN4, Title})},
     {"B"},
-    {"BASE", false, GHdoc_Dialect::Any, GHdoc_Attribute::Href},
-    {"BODY"},
-    {"BR", false},
+    {"BASE", SetOf({Href}), false, GHdoc_Dialect::Any, Href},
+    {"BODY", SetOf({Alink, Background, Bgcolor, Class, Id, Link, OnfocusMs4, OnfocusN4, OnloadN4, OnloadMs4, Style,
+                    Text, Vlink})},
+    {"BR", SetOf({Clear}), false},
     {"CENTER"},
-    {"DIV"},
-    {"FONT"},
-    {"FRAMESET", true, GHdoc_Dialect::Ms4},
-    {"FRAMESET", true, GHdoc_Dialect::N4},
-    {"H4"},
+    {"DIV", SetOf({Align, Id, Style})},
+    {"FONT", SetOf({Color, Size})},
+    {"FRAMESET", SetOf({Border, Bordercolor, Cols, Frameborder, Framespacing, Rows}), true, GHdoc_Dialect::Ms4},
+    {"FRAMESET", SetOf({Border, Bordercolor, Cols, Frameborder, Onblur, OnfocusN4, OnloadN4, Rows}), true,
+     GHdoc_Dialect::N4},
+    {"H4", SetOf({Align})},
     {"HEAD"},
-    {"HR", false},
-    {"HTML"},
-    {"META", false, GHdoc_Dialect::Any, GHdoc_Attribute::Content},
-    {"SCRIPT"},
-    {"TABLE"},
-    {"TD"},
-    {"", false},
-    {"TH"},
+    {"HR", SetOf({Align, Noshade, Size, Width}), false},
+    {"HTML", SetOf({Version})},
+    {"META", SetOf({Content, HttpEquiv, Name}), false, GHdoc_Dialect::Any, Content},
+    {"SCRIPT", SetOf({LanguageN4, LanguageMs4, SrcN4, SrcMs4})},
+    {"TABLE", SetOf({Align, TableBgcolor, Border, Cellpadding, Cellspacing, Class, Id, Style, Width})},
+    {"TD", CELL},
+    {"", 0, false},
+    {"TH", CELL},
     {"TITLE"},
-    {"TR"},
+    {"TR", SetOf({Align, Bgcolor, Class, Id, Style, Valign})},
 };
 
 struct AttributeRow
@@ -51,30 +65,57 @@ struct AttributeRow
 
 constexpr AttributeRow ATTRIBUTES[] = {
     {"align"},
+    {"alink"},
+    {"background", GHdoc_Dialect::Any, true},
     {"bgcolor"},
     {"bgcolor", GHdoc_Dialect::TableColour},
     {"border"},
+    {"bordercolor"},
     {"cellpadding"},
     {"cellspacing"},
     {"class"},
     {"clear"},
+    {"color"},
+    {"cols"},
     {"colspan"},
     {"content"},
+    {"frameborder"},
+    {"framespacing"},
+    {"height"},
     {"href", GHdoc_Dialect::Any, true},
     {"http-equiv"},
     {"id"},
+    {"language", GHdoc_Dialect::N4},
+    {"language", GHdoc_Dialect::Ms4},
+    {"link"},
     {"name"},
+    {"noshade"},
+    {"nowrap"},
+    {"onblur"},
+    {"onclick"},
+    {"onfocus", GHdoc_Dialect::Ms4},
+    {"onfocus", GHdoc_Dialect::N4},
+    {"onload", GHdoc_Dialect::N4},
+    {"onload", GHdoc_Dialect::Ms4},
+    {"rel"},
+    {"rev"},
+    {"rows"},
     {"rowspan"},
     {"size"},
     {"src", GHdoc_Dialect::N4, true},
     {"src", GHdoc_Dialect::Ms4, true},
     {"style"},
+    {"target", GHdoc_Dialect::Ms4},
+    {"target", GHdoc_Dialect::N4},
+    {"text"},
+    {"title"},
     {"valign"},
     {"version"},
+    {"vlink"},
     {"width"},
 };
 static_assert(std::size(TAGS) == static_cast<size_t>(GHdoc_Tag::Tr) + 1);
-static_assert(std::size(ATTRIBUTES) == static_cast<size_t>(GHdoc_Attribute::None));
+static_assert(std::size(ATTRIBUTES) == static_cast<size_t>(GHdoc_Attribute::None) && std::size(ATTRIBUTES) <= 64);
 
 constexpr const TagRow& RowOf(GHdoc_Tag tag)
 {
@@ -106,6 +147,11 @@ constexpr std::array<Escape, 256> ESCAPES = [] {
 constexpr size_t PIECE = 65536;
 
 } // namespace
+
+bool GHdoc_CanHave(GHdoc_Tag tag, GHdoc_Attribute attribute)
+{
+    return RowOf(tag).attributes & SetOf({attribute});
+}
 
 CString GHdoc_Node::GetStartTag() const
 {

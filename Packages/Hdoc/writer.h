@@ -14,6 +14,8 @@ enum class GHdoc_Dialect : uint8_t
     TableColour // a table's background, which neither of the others has
 };
 
+bool GHdoc_CanHave(GHdoc_Tag tag, GHdoc_Attribute attribute);
+
 // Turns elements into text for one page, and hands it to the stream in large pieces.
 class GHdoc_Writer
 {

@@ -257,6 +257,9 @@ TEST_F(HdocTest, WhatCannotBeWrittenSaysWhy)
     EXPECT_NE(Written(page).find("<SCRIPT src=\"s.js\"></SCRIPT>"), std::string::npos);
     Must(table->SetBgcolor(1, 2, 3));
     Written(page, true, {}, 9073);
+    Must(body->Set(GHdoc_Attribute::OnloadN4, "start()"));
+    EXPECT_TRUE(Written(page, true, {}, 9073).ends_with("</HEAD>"));
+    EXPECT_EQ(body->Set(GHdoc_Attribute::Rowspan, 2), ERROR_NOT_SUPPORTED);
 
     // A stream that takes nothing.
     std::ostringstream stream;
