@@ -2,16 +2,31 @@
 
 #include <algorithm>
 
-void GFreq_Frequencies::SetSize(uint32_t size)
+ErrorCode GFreq_Frequencies::SetSize(uint32_t size)
+{
+    GFreq_Frequencies::Free();
+    return GLog_Guard([&]() -> ErrorCode {
+        m_pages.resize((uint64_t{size} + PageSize - 1) / PageSize);
+        m_size = size;
+        return 0;
+    });
+}
+
+void GFreq_Frequencies::Free()
 {
     m_pages.clear();
-    m_pages.resize((uint64_t{size} + PageSize - 1) / PageSize);
-    m_size = size;
+    m_size.reset();
+}
+
+ErrorCode GFreq_Frequencies::Check(uint32_t value) const
+{
+    if (!m_size) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
+    return value < *m_size ? 0 : GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
 }
 
 ErrorCode GFreq_Frequencies::GetCount(uint32_t value, uint32_t& count) const
 {
-    if (value >= m_size) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
+    GLOG_TRY(Check(value));
     const auto& page = m_pages[value >> PageBits];
     count = page ? page[value & (PageSize - 1)] : 0;
     return 0;
@@ -33,18 +48,21 @@ ErrorCode GFreq_Frequencies::Increment(uint32_t value)
     return 0;
 }
 
-void GFreq_Frequencies::Reset()
+ErrorCode GFreq_Frequencies::Reset()
 {
+    if (!m_size) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     for (const auto& page : m_pages)
         if (page) std::fill_n(page.get(), PageSize, 0u);
+    return 0;
 }
 
 ErrorCode GFreq_Frequencies::ForEach(Visitor visit) const
 {
+    if (!m_size) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
     bool stop = false;
-    for (uint32_t value = 0; value < m_size && !stop; ++value) {
+    for (uint32_t value = 0; value < *m_size && !stop; ++value) {
         uint32_t count = 0;
-        GLOG_TRY(GetCount(value, count));
+        GLOG_TRY(GFreq_Frequencies::GetCount(value, count)); // not a derived class's, which may refuse
         GLOG_TRY(visit(value, count, stop));
     }
     return 0;
@@ -52,7 +70,7 @@ ErrorCode GFreq_Frequencies::ForEach(Visitor visit) const
 
 ErrorCode GFreq_Frequencies::Find(uint32_t value, uint32_t*& count)
 {
-    if (value >= m_size) return GLOG_FAIL(ERROR_INDEX_OUT_OF_RANGE);
+    GLOG_TRY(Check(value));
     auto& page = m_pages[value >> PageBits];
     if (!page)
         GLOG_TRY(GLog_Guard([&]() -> ErrorCode {

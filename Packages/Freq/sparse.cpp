@@ -38,7 +38,7 @@ ErrorCode GFreq_SparseFrequencies::Build(GFreq_ValueSource& source)
             return 0;
         }));
         if (again != named) return GLOG_FAIL(ERROR_FAILED);
-        m_counts.SetSize(named == 0 ? 0 : greatest + 1);
+        GLOG_TRY(GFreq_Frequencies::SetSize(named == 0 ? 0 : greatest + 1));
         m_built = true;
         return 0;
     });
@@ -54,32 +54,31 @@ ErrorCode GFreq_SparseFrequencies::CheckPresent(uint32_t value) const
 ErrorCode GFreq_SparseFrequencies::GetCount(uint32_t value, uint32_t& count) const
 {
     GLOG_TRY(CheckPresent(value));
-    return m_counts.GetCount(value, count);
+    return GFreq_Frequencies::GetCount(value, count);
 }
 
 ErrorCode GFreq_SparseFrequencies::SetCount(uint32_t value, uint32_t count)
 {
     GLOG_TRY(CheckPresent(value));
-    return m_counts.SetCount(value, count);
+    return GFreq_Frequencies::SetCount(value, count);
 }
 
 ErrorCode GFreq_SparseFrequencies::Increment(uint32_t value)
 {
     GLOG_TRY(CheckPresent(value));
-    return m_counts.Increment(value);
+    return GFreq_Frequencies::Increment(value);
 }
 
 ErrorCode GFreq_SparseFrequencies::Reset()
 {
     if (!m_built) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
-    m_counts.Reset();
-    return 0;
+    return GFreq_Frequencies::Reset();
 }
 
-ErrorCode GFreq_SparseFrequencies::ForEach(GFreq_Frequencies::Visitor visit) const
+ErrorCode GFreq_SparseFrequencies::ForEach(Visitor visit) const
 {
     if (!m_built) return GLOG_FAIL(ERROR_NOT_INITIALIZED);
-    return m_counts.ForEach([&](uint32_t value, uint32_t count, bool& stop) -> ErrorCode {
+    return GFreq_Frequencies::ForEach([&](uint32_t value, uint32_t count, bool& stop) -> ErrorCode {
         return m_present[value] ? visit(value, count, stop) : 0;
     });
 }

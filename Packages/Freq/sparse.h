@@ -12,22 +12,24 @@ public:
 };
 
 // Counts those numbers alone that a source has named: ERROR_CODE_IS_NO_ITEM for the others, ERROR_NOT_INITIALIZED
-// before Build.
-class GFreq_SparseFrequencies
+// before Build and after Free, ERROR_NOT_SUPPORTED for SetSize.
+class GFreq_SparseFrequencies : public GFreq_Frequencies
 {
 public:
     // ERROR_FAILED for a source that names other numbers the second time.
     ErrorCode Build(GFreq_ValueSource& source);
-    ErrorCode GetCount(uint32_t value, uint32_t& count) const;
-    ErrorCode SetCount(uint32_t value, uint32_t count);
-    ErrorCode Increment(uint32_t value);
-    ErrorCode Reset();
-    ErrorCode ForEach(GFreq_Frequencies::Visitor visit) const; // upwards
+
+    ErrorCode SetSize(uint32_t) override { return GLOG_FAIL(ERROR_NOT_SUPPORTED); }
+    void Free() override { m_built = false; }
+    ErrorCode GetCount(uint32_t value, uint32_t& count) const override;
+    ErrorCode SetCount(uint32_t value, uint32_t count) override;
+    ErrorCode Increment(uint32_t value) override;
+    ErrorCode Reset() override;
+    ErrorCode ForEach(Visitor visit) const override; // upwards
 
 private:
     ErrorCode CheckPresent(uint32_t value) const;
 
     bool m_built = false;
     std::vector<bool> m_present;
-    GFreq_Frequencies m_counts;
 };

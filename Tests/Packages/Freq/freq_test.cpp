@@ -53,6 +53,8 @@ TEST(Frequencies, CountTheNumbersThatAreNamed)
     ASSERT_EQ(counts.GetCount(30000, count), 0u);
     EXPECT_EQ(count, 0u);
 
+    counts.Free();
+    EXPECT_EQ(counts.GetCount(3, count), ERROR_NOT_INITIALIZED);
     codes.changes = true;
     EXPECT_EQ(counts.Build(codes), ERROR_FAILED);
     Values none({});
