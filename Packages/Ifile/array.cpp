@@ -33,12 +33,12 @@ size_t GIfile_Array::RowStart(int32_t row) const
     return static_cast<size_t>(row) * RowSize();
 }
 
-double* GIfile_Array::Own()
+GIfile_Array::Room* GIfile_Array::Own()
 {
     if (m_data.use_count() > 1) {
-        const size_t count = (ByteCount() + sizeof(double) - 1) / sizeof(double);
-        auto own = std::make_shared_for_overwrite<double[]>(count);
-        std::memcpy(own.get(), m_data.get(), count * sizeof(double));
+        const size_t count = (ByteCount() + sizeof(Room) - 1) / sizeof(Room);
+        auto own = std::make_shared_for_overwrite<Room[]>(count);
+        std::memcpy(own.get(), m_data.get(), count * sizeof(Room));
         m_data = std::move(own);
     } else {
         // Another thread may just have let go of its copy: what it read happens before what is written now.
@@ -60,7 +60,7 @@ ErrorCode GIfile_AllocArray(GIfile_Array& array, int32_t elementSize, int32_t ra
     if (bytes + 2 + 2 * rank > GIfile_Array::MaxSize) return GLOG_FAIL(ERROR_INVALID_COMPONENT);
 
     GIfile_Array fresh;
-    if (bytes > 0) fresh.m_data = std::make_shared<double[]>((static_cast<size_t>(bytes) + 7) / 8);
+    if (bytes > 0) fresh.m_data = std::make_shared<GIfile_Array::Room[]>((static_cast<size_t>(bytes) + 7) / 8);
     fresh.m_elementSize = elementSize;
     fresh.m_rank = rank;
     fresh.m_rows = rows;

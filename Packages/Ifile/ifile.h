@@ -2,6 +2,7 @@
 
 #include "Packages/Log/log.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -64,9 +65,14 @@ private:
     {
         if (elementSize != static_cast<size_t>(m_elementSize)) throw ErrorCode{ERROR_INVALID_COMPONENT};
     }
-    double* Own();
+    // Room for elements of every type: bytes, aligned for the largest.
+    struct alignas(8) Room
+    {
+        std::byte bytes[8];
+    };
+    Room* Own();
 
-    std::shared_ptr<double[]> m_data; // aligned for every element type
+    std::shared_ptr<Room[]> m_data;
     int32_t m_elementSize = 2;
     int32_t m_rank = 1;
     int32_t m_rows = 0;
