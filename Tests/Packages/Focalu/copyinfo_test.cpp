@@ -1,5 +1,6 @@
 #include "Packages/Focalu/copyinfo.h"
 
+#include "Packages/Focal/records.h"
 #include "Packages/Langm/langm.h"
 #include "Tests/Packages/Focal/sample_table.h"
 
@@ -61,6 +62,25 @@ TEST_F(CopyInfo, MissingValuesAndFootnotesKeepTheirNumbers)
     uint8_t number = 0;
     ASSERT_EQ(GFocal_AddFootnote(copy, "z", "its own", number), 0u);
     EXPECT_EQ(GFocalu_CopyFootnotes(copy, table), ERROR_FAILED);
+}
+
+// Other programs write such tables. The grid shows the number then, and so does a copy.
+TEST_F(CopyInfo, AMissingValueWithoutASignIsCopiedWithItsNumber)
+{
+    GIfile_File* file = nullptr;
+    GIfile_Array directory;
+    ASSERT_EQ(GFocal_GetContainerFile(table, file), 0u);
+    ASSERT_EQ(GIfile_ReadComponent(file, PFOCAL_MISSING_VALUES, 0, directory), 0u);
+    for (int32_t& component : directory.Edit<int32_t>().subspan(static_cast<size_t>(directory.GetColumns())))
+        component = 0;
+    ASSERT_EQ(GIfile_WriteComponent(file, PFOCAL_MISSING_VALUES, 0, directory), 0u);
+    ASSERT_EQ(GFocal_Close(table), 0u);
+    ASSERT_EQ(GFocal_Open(path, GFocal_OpenMode::Write, table), 0u);
+
+    ASSERT_EQ(GFocalu_CopyTableInfo(copy, table), 0u);
+    ASSERT_EQ(GFocalu_CopyMissingValues(copy, table), 0u);
+    ASSERT_EQ(GFocal_GetMissingValueText(copy, 2, GLANG_ENGLISH, &text, nullptr), 0u);
+    EXPECT_EQ(text, "#2");
 }
 
 TEST_F(CopyInfo, CodesAndPeriodsMatchByTheirLabels)
