@@ -74,7 +74,7 @@ public:
     // Makes the set equal to the list: the dialogs' way to save. ERROR_NOT_SUPPORTED for a list that is shorter than
     // the set, ERROR_FAILED for one that uses a symbol twice.
     ErrorCode CopyFrom(const GFocal_DefinitionList& list) override;
-    // The same, but only with the texts of some languages.
+    // The same, but only with the texts of some languages. What is new has its first symbol of these in the others.
     ErrorCode CopyLanguages(const GFocal_DefinitionList& list, std::span<const int32_t> languages);
     // Only in a table without data (8756), since the numbers behind move down. Missing value 1 stays (5677).
     ErrorCode Remove(uint32_t first, uint32_t count) override;

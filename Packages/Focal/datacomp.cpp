@@ -182,6 +182,23 @@ bool PFocal_DataComponent::HasFootnotes() const
            std::ranges::any_of(m_expanded->footnotes->counts, [](uint8_t count) { return count != 0; });
 }
 
+bool PFocal_DataComponent::HasMissing() const
+{
+    std::array<double, Cells> values;
+    std::array<uint8_t, Cells> codes;
+    GetCellRun(0, Cells, values.data(), codes.data());
+    return std::ranges::any_of(codes, [](uint8_t code) { return code != 0; });
+}
+
+PFocal_Cell PFocal_DataComponent::GetElement(uint32_t slot) const
+{
+    PFocal_Cell cell;
+    GetCell(slot, cell.value, cell.code);
+    cell.footnotes.resize(MostFootnotes);
+    cell.footnotes.resize(CopyCellFootnotes(slot, cell.footnotes));
+    return cell;
+}
+
 uint32_t PFocal_DataComponent::CopyCellFootnotes(uint32_t slot, std::span<uint8_t> numbers) const
 {
     if (m_expanded) {
@@ -267,6 +284,13 @@ ErrorCode PFocal_DataComponent::SetCellFootnotes(uint32_t slot, std::span<const 
     if (!m_expanded) Expand();
     m_dirty = true;
     PutFootnotes(slot, numbers);
+    return 0;
+}
+
+ErrorCode PFocal_DataComponent::SetElement(uint32_t slot, const PFocal_Cell& cell)
+{
+    GLOG_TRY(SetCellFootnotes(slot, cell.footnotes));
+    SetCell(slot, cell.value, cell.code);
     return 0;
 }
 

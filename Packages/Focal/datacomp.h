@@ -10,6 +10,14 @@
 
 struct PFocal_Table;
 
+// All that a cell holds.
+struct PFocal_Cell
+{
+    double value = 0;
+    uint8_t code = 0; // why the value is missing; 0: it is there
+    std::vector<uint8_t> footnotes;
+};
+
 // One block of cells of a table: loaded, read, changed and saved by one caller.
 //
 // Reading works on the stored bytes where the container's cache keeps them. The first change expands the block into
@@ -43,12 +51,17 @@ public:
     // Every cell is as in a block that was never written.
     bool IsEmpty() const { return !m_expanded && !m_values; }
     bool HasFootnotes() const;
+    bool HasMissing() const;
 
     void GetCell(uint32_t slot, double& value, uint8_t& code) const { GetCellRun(slot, 1, &value, &code); }
     // Consecutive cells; codes may be null.
     void GetCellRun(uint32_t first, uint32_t count, double* values, uint8_t* codes) const;
     // The footnote numbers of a cell into a buffer, at most as many as it takes. Gives the count.
     uint32_t CopyCellFootnotes(uint32_t slot, std::span<uint8_t> numbers) const;
+
+    PFocal_Cell GetElement(uint32_t slot) const;
+    // As the calls below for what it holds.
+    ErrorCode SetElement(uint32_t slot, const PFocal_Cell& cell);
 
     // A missing cell keeps no value, whatever is given. Codes are dropped where the table keeps no missing values.
     void SetCell(uint32_t slot, double value, uint8_t code);

@@ -1,3 +1,5 @@
+#include "Packages/Env/env.h"
+#include "Packages/Errmsg/errmsg.h"
 #include "Packages/Focal/annotations_p.h"
 #include "Packages/Ifile/coding.h"
 #include "Packages/Langm/langm.h"
@@ -39,6 +41,16 @@ PFocal_StringPair DefaultTexts(int32_t language)
     if (GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_SYMBOL, language, texts.symbol) != 0) texts.symbol = "-";
     GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_TEXT, language, texts.description);
     return texts;
+}
+
+// Nobody sees a control character: the message tells of it.
+ErrorCode RefuseTexts(const PFocal_StringPair& texts, ErrorCode code, const GLog_Place& place = GLog_Place::current())
+{
+    const auto isControl = [](char c) { return static_cast<unsigned char>(c) < 0x20; };
+    if (std::ranges::any_of(texts.symbol.Bytes(), isControl) ||
+        std::ranges::any_of(texts.description.Bytes(), isControl))
+        GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::ControlCharacterInText));
+    return GLog_LogError(code, place);
 }
 
 } // namespace
@@ -182,8 +194,8 @@ ErrorCode PFocal_LanguageTextStore::CheckTexts(const PFocal_Table& table, int32_
             if (position >= GetCount()) return GLOG_FAIL(6405); // a new one has nothing that could stay
             continue;
         }
-        if (pair->symbol.IsEmpty() || pair->symbol.GetLength() > m_kind.mostSymbol) return GLOG_FAIL(6405);
-        if (pair->description.GetLength() > MostDescription) return GLOG_FAIL(6404);
+        if (pair->symbol.IsEmpty() || pair->symbol.GetLength() > m_kind.mostSymbol) return RefuseTexts(*pair, 6405);
+        if (pair->description.GetLength() > MostDescription) return RefuseTexts(*pair, 6404);
         if (!checkSymbols) continue;
         int32_t owner = -1;
         GLOG_TRY(FindSymbol(table, pair->symbol, here, owner));

@@ -300,10 +300,20 @@ ErrorCode GFocal_DefinitionSet::CopyLanguages(const GFocal_DefinitionList& list,
         const auto count = static_cast<size_t>(m_texts->GetCount());
         if (definitions.size() < count) return GLOG_FAIL(ERROR_NOT_SUPPORTED);
         GLOG_TRY(CollectAll(table, definitions, true, texts));
+        const auto isListed = [&](const PFocal_Language& language) {
+            return std::ranges::find(languages, language.record.language) != languages.end();
+        };
+        const auto lender =
+            static_cast<size_t>(std::ranges::find_if(table.languages, isListed) - table.languages.begin());
         for (size_t slot = 0; slot < table.languages.size(); ++slot) {
-            if (std::ranges::find(languages, table.languages[slot].record.language) != languages.end()) continue;
-            for (size_t i = 0; i < count; ++i)
-                texts[i][slot].reset(); // stays as it is
+            if (isListed(table.languages[slot])) continue;
+            for (size_t i = 0; i < texts.size(); ++i) {
+                auto& own = texts[i][slot];
+                if (i < count)
+                    own.reset(); // stays as it is
+                else if (own && lender < table.languages.size())
+                    own = {texts[i][lender]->symbol, {}};
+            }
         }
         return m_texts->Set(table, 0, texts);
     });

@@ -107,7 +107,7 @@ ErrorCode PFocal_Table::WriteExtractRecord()
     GIfile_Array record;
     GLOG_TRY(
         GIfile_AllocArray(record, 1, 1, numeric ? PFocal_ExtractRecord::NumericSize : PFocal_ExtractRecord::CodedSize));
-    PFocal_ExtractRecord{extract}.Write(record.EditBytes(), numeric);
+    GLOG_TRY(PFocal_ExtractRecord{extract}.Write(record.EditBytes(), numeric));
     return GIfile_WriteComponent(file.get(), PFOCAL_EXTRACT_CODES, 0, record);
 }
 

@@ -471,6 +471,7 @@ bool PFocal_HasTimeSeries(const PFocal_Table& table);
 inline constexpr std::array PFOCAL_PERIODICITIES{1, 2, 4, 12, 52, 365}; // periods a year
 bool PFocal_IsPeriodicity(int32_t periodicity);
 ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t format);
+inline constexpr int32_t PFOCAL_MOST_OLD_ITEMS = 64000; // of a dimension, before the current format
 // The Id of a table, whatever its version. ERROR_TABLE_DAMAGED for anything else.
 ErrorCode PFocal_CheckFileId(const GIfile_Array& component, PFocal_IdRecord& id);
 // An Id without texts in the table's format: for the table itself and for each further language.
@@ -483,6 +484,8 @@ ErrorCode PFocal_SetKeywords(PFocal_Table& table, int32_t language, const CStrin
 // ---- Names and types ----
 
 bool PFocal_IsSystemField(std::string_view name); // one of the engine's own
+// The engine's own fields by number, from 0 to 6. ERROR_FAILED for another one.
+ErrorCode PFocal_GetSystemFieldName(int32_t number, CString& name);
 bool PFocal_IsItemNotesField(std::string_view name);
 CString PFocal_GetItemNotesFieldName(int32_t firstLanguage, int32_t language);
 

@@ -12,8 +12,9 @@ void CountCrossings(const PFocal_MapPolygon& polygon, const GPoint_Point& point,
         const GPoint_Point& a = polygon[i];
         const GPoint_Point& b = polygon[previous];
         if ((a.GetY() > point.GetY()) == (b.GetY() > point.GetY())) continue;
-        const double slope = static_cast<double>(b.GetX() - a.GetX()) / (b.GetY() - a.GetY());
-        if (a.GetX() + slope * (point.GetY() - a.GetY()) > point.GetX()) inside = !inside;
+        // Multiplied first, so that a whole number stays one: of two neighbours only one holds a point on their border.
+        const double along = static_cast<double>(b.GetX() - a.GetX()) * (point.GetY() - a.GetY());
+        if (a.GetX() + along / (b.GetY() - a.GetY()) > point.GetX()) inside = !inside;
     }
 }
 

@@ -28,8 +28,18 @@ ErrorCode RefuseName(std::string_view name, const GLog_Place& place = GLog_Place
 bool PFocal_IsSystemField(std::string_view name)
 {
     constexpr std::array others{PFOCAL_DECIMALS_FIELD, PFOCAL_HIDDEN_ITEMS_FIELD, PFOCAL_MAP_INDEX_FIELD,
-                                PFOCAL_SORT_FIELD, std::string_view("_Frequency")}; // that one from other writers
+                                PFOCAL_SORT_FIELD, PFOCAL_FREQUENCY_FIELD};
     return name.starts_with('_') && (PFocal_IsItemNotesField(name) || std::ranges::count(others, name) != 0);
+}
+
+ErrorCode PFocal_GetSystemFieldName(int32_t number, CString& name)
+{
+    constexpr std::array names{PFOCAL_DECIMALS_FIELD,     PFOCAL_ITEM_NOTES_FIELD, PFOCAL_FREQUENCY_FIELD,
+                               PFOCAL_HIDDEN_ITEMS_FIELD, PFOCAL_ITEM_NOTES_FIELD, PFOCAL_MAP_INDEX_FIELD,
+                               PFOCAL_SORT_FIELD};
+    if (number < 0 || number >= std::ssize(names)) return GLOG_FAIL(ERROR_FAILED);
+    name = names[static_cast<size_t>(number)];
+    return 0;
 }
 
 bool PFocal_IsItemNotesField(std::string_view name)

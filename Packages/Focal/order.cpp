@@ -316,7 +316,9 @@ ErrorCode StoreOrder(PFocal_Table& table, int32_t number, std::span<const int32_
             index = -1;
         }
     }
-    if (index < 0) GLOG_TRY(table.AddField(number, PFOCAL_SORT_FIELD, type, 0, index, false));
+    if (index < 0)
+        GLOG_TRY(
+            table.AddField(number, PFOCAL_SORT_FIELD, type | PFOCAL_KEY_FIELD | PFOCAL_ENGINE_FIELD, 0, index, false));
 
     PFocal_FieldValues values;
     GLOG_TRY(values.Open(table, number, index));

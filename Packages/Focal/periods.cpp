@@ -339,25 +339,37 @@ ErrorCode GFocal_GetViewPeriodItems(GFocal_Handle handle, const GTscalc_Settings
     });
 }
 
+// A period of the table holds any of its days.
+static ErrorCode HasPeriod(PFocal_Table& table, int32_t dimension, int32_t day, bool& found)
+{
+    GLOG_TRY(table.CheckDimension(dimension));
+    if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
+    const int32_t yearStart = PFocal_GetYearStart(table);
+    int32_t first = 0, last = 0, item = 0;
+    GLOG_TRY(GJdate_GetPeriodStart(day, table.information.periodicity, yearStart, first));
+    GLOG_TRY(GJdate_GetPeriodEnd(day, table.information.periodicity, yearStart, last));
+    const auto isWithin = [&](int32_t own) { return own >= first && own <= last; };
+    return FindViewPeriod(table, {}, dimension, isWithin, item, found);
+}
+
 ErrorCode GFocal_HasPeriod(GFocal_Handle handle, int32_t dimension, int32_t day, bool& found)
 {
-    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
-        GLOG_TRY(table.CheckDimension(dimension));
-        if (table.Dimension(dimension).type != GFOCAL_TIME_SERIES_DIMENSION) return GLOG_FAIL(ERROR_FAILED);
-        const int32_t yearStart = PFocal_GetYearStart(table);
-        int32_t first = 0, last = 0, item = 0;
-        GLOG_TRY(GJdate_GetPeriodStart(day, table.information.periodicity, yearStart, first));
-        GLOG_TRY(GJdate_GetPeriodEnd(day, table.information.periodicity, yearStart, last));
-        const auto isWithin = [&](int32_t own) { return own >= first && own <= last; };
-        return FindViewPeriod(table, {}, dimension, isWithin, item, found);
-    });
+    return PFocal_Call(handle, GFocal_LockMode::Read,
+                       [&](PFocal_Table& table) { return HasPeriod(table, dimension, day, found); });
 }
 
 ErrorCode GFocal_FindViewPeriod(GFocal_Handle handle, const GTscalc_Settings& view, int32_t dimension, int32_t day,
                                 bool& found)
 {
-    int32_t position = 0;
-    return GFocal_FindViewItemByDate(handle, view, dimension, day, position, found);
+    return PFocal_Call(handle, GFocal_LockMode::Read, [&](PFocal_Table& table) -> ErrorCode {
+        GLOG_TRY(HasPeriod(table, dimension, day, found));
+        PFocal_TimeSeriesConverter converter;
+        GLOG_TRY(converter.SetUp(table, view));
+        if (!converter.IsConverting()) return 0;
+        int32_t position = 0;
+        const auto isThatDay = [&](int32_t own) { return own == day; };
+        return FindViewPeriod(table, converter, dimension, isThatDay, position, found);
+    });
 }
 
 ErrorCode GFocal_ForEachPeriod(GFocal_Handle handle, int32_t dimension, int32_t field, GFocal_PeriodVisitor visit)

@@ -265,6 +265,7 @@ ErrorCode PFocal_ResizeFieldBlocks(PFocal_Table& table, int32_t dimension, int32
 ErrorCode PFocal_Table::GrowDimension(int32_t number)
 {
     const PFocal_Dimension& dimension = Dimension(number);
+    if (dimension.items + dimension.deleted == PFOCAL_MOST_OLD_ITEMS) GLOG_TRY(PFocal_UseCurrentFormat(*this));
     if (dimension.items + dimension.deleted != dimension.Slots()) return 0;
     if (dimension.deleted != 0) return PFocal_PurgeDeletedItems(*this);
     std::vector<int32_t> slots;

@@ -94,8 +94,8 @@ ErrorCode PFocal_GroupRecord::Write(GIfile_Array& component) const
 
 namespace {
 
-// Bytes of a stored number for the kinds 1, 8, 16 and 32.
-constexpr std::array<std::pair<int32_t, int32_t>, 5> NumberSizes{{{0, 0}, {1, 1}, {8, 2}, {16, 4}, {32, 8}}};
+// Kinds of numbers, and the bytes of each.
+constexpr std::array<std::pair<int32_t, int32_t>, 4> NumberSizes{{{1, 1}, {8, 2}, {16, 4}, {32, 8}}};
 
 template <class Info, class Fields>
 void LayOutExtract(Info& info, const Fields& at, int32_t& codeStorage, int32_t& numberSize, bool numeric)
@@ -115,6 +115,14 @@ void LayOutExtract(Info& info, const Fields& at, int32_t& codeStorage, int32_t& 
 
 } // namespace
 
+ErrorCode PFocal_DataTypeSize(int32_t kind, int32_t& size)
+{
+    const auto known = std::ranges::find(NumberSizes, kind, &std::pair<int32_t, int32_t>::first);
+    if (known == NumberSizes.end()) return GLOG_FAIL(5647);
+    size = known->second;
+    return 0;
+}
+
 ErrorCode PFocal_ExtractRecord::Read(std::span<const uint8_t> bytes, bool numeric)
 {
     if (bytes.size() < static_cast<size_t>(numeric ? NumericSize : CodedSize)) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
@@ -122,25 +130,23 @@ ErrorCode PFocal_ExtractRecord::Read(std::span<const uint8_t> bytes, bool numeri
     int32_t numberSize = 0;
     LayOutExtract(info, GIfile_FieldReader(bytes.data()), codeStorage, numberSize, numeric);
     info.codeStorage = static_cast<GFocal_CodeStorage>(codeStorage);
-    for (const auto& [kind, size] : NumberSizes)
-        if (size == numberSize) {
-            info.numberKind = kind;
-            return 0;
-        }
-    return GLOG_FAIL(ERROR_TABLE_DAMAGED);
+    const auto sized = std::ranges::find(NumberSizes, numberSize, &std::pair<int32_t, int32_t>::second);
+    if (sized == NumberSizes.end() && numberSize != 0) return GLOG_FAIL(ERROR_TABLE_DAMAGED);
+    info.numberKind = numberSize != 0 ? sized->first : 0;
+    return 0;
 }
 
-void PFocal_ExtractRecord::Write(std::span<uint8_t> bytes, bool numeric) const
+ErrorCode PFocal_ExtractRecord::Write(std::span<uint8_t> bytes, bool numeric) const
 {
-    if (bytes.size() < static_cast<size_t>(numeric ? NumericSize : CodedSize)) throw ErrorCode{ERROR_FAILED};
+    if (bytes.size() < static_cast<size_t>(numeric ? NumericSize : CodedSize)) return GLOG_FAIL(ERROR_FAILED);
     std::ranges::fill(bytes, uint8_t{0});
     auto codeStorage = static_cast<int32_t>(info.codeStorage);
     int32_t numberSize = 0;
-    for (const auto& [kind, size] : NumberSizes)
-        if (numeric && kind == info.numberKind) numberSize = size;
+    if (numeric && info.numberKind != 0) GLOG_TRY(PFocal_DataTypeSize(info.numberKind, numberSize));
     const GIfile_FieldWriter at(bytes.data());
     LayOutExtract(info, at, codeStorage, numberSize, numeric);
     if (numeric) at.Short(18, 4);
+    return 0;
 }
 
 // ---- Behind the values of a cell block ----

@@ -204,6 +204,7 @@ inline constexpr int32_t PFOCAL_ENGINE_FIELD = 0x200; // set on the engine's own
 
 // Fields that the engine keeps among those of the user, found by their names.
 inline constexpr std::string_view PFOCAL_DECIMALS_FIELD = "_Decimals";
+inline constexpr std::string_view PFOCAL_FREQUENCY_FIELD = "_Frequency";      // of other writers
 inline constexpr std::string_view PFOCAL_HIDDEN_ITEMS_FIELD = "_Hidden";      // written and cleared with the view alone
 inline constexpr std::string_view PFOCAL_ITEM_NOTES_FIELD = "_Description";   // those of the first language
 inline constexpr std::string_view PFOCAL_FURTHER_NOTES_FIELDS = "_ItemNotes"; // and the number of the language
@@ -384,8 +385,10 @@ struct PFocal_ExtractRecord
 
     // ERROR_TABLE_DAMAGED when the bytes are too few for the kind of extract.
     [[nodiscard]] ErrorCode Read(std::span<const uint8_t> bytes, bool numeric);
-    void Write(std::span<uint8_t> bytes, bool numeric) const;
+    [[nodiscard]] ErrorCode Write(std::span<uint8_t> bytes, bool numeric) const;
 };
+// Bytes of a stored number of a kind: 1, 8, 16 or 32. 5647 for another one.
+[[nodiscard]] ErrorCode PFocal_DataTypeSize(int32_t kind, int32_t& size);
 
 inline constexpr int32_t PFOCAL_BLOCK_BITS = 11;
 inline constexpr int32_t PFOCAL_BLOCK_CELLS = 1 << PFOCAL_BLOCK_BITS; // of a cell block

@@ -9,7 +9,6 @@
 namespace {
 
 constexpr int32_t MostSlots41 = 32766;
-constexpr int32_t MostItems52 = 64000;
 constexpr int32_t MostTitle41 = 59;
 
 ErrorCode Refuse(ErrorCode code, GErrmsg_Message message, const GLog_Place& place = GLog_Place::current())
@@ -71,7 +70,7 @@ ErrorCode CheckFormat52(const PFocal_Table& table)
     for (const PFocal_Dimension& dimension : table.dimensions) {
         const auto last = std::find_if(dimension.flags.rbegin(), dimension.flags.rend(),
                                        [](uint8_t flags) { return (flags & PFOCAL_ITEM_PRESENT) != 0; });
-        if (dimension.items > MostItems52 || dimension.flags.rend() - last > MostItems52)
+        if (dimension.items > PFOCAL_MOST_OLD_ITEMS || dimension.flags.rend() - last > PFOCAL_MOST_OLD_ITEMS)
             return Refuse(ERROR_TOO_LARGE_FOR_OLD_FORMAT, GErrmsg_Message::TooManyItemsForOldFormat);
     }
     return 0;

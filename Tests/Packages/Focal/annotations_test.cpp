@@ -308,7 +308,7 @@ TEST_F(Annotations, ListsReplaceTheWholeSetOrSomeLanguages)
     EXPECT_EQ(set->CopyFrom(list), ERROR_FAILED);
     EXPECT_EQ(Symbols(set, GLANG_FRENCH), (Names{"y", "x", "z"}));
 
-    fill({both("1", "1"), both("2", "2"), both("3", "3"), both("4", "4")});
+    fill({both("1", "1"), both("2", "2"), both("3", "3"), both("iv", "4")});
     ASSERT_EQ(set->CopyLanguages(list, std::array{GLANG_FRENCH}), 0u);
     EXPECT_EQ(Symbols(set, GLANG_ENGLISH), (Names{"b", "a", "c", "4"}));
     EXPECT_EQ(Symbols(set, GLANG_FRENCH), (Names{"1", "2", "3", "4"}));
@@ -391,7 +391,12 @@ TEST_F(Annotations, CellsHoldMissingValuesAndFootnotes)
     EXPECT_FALSE(has);
     ASSERT_EQ(footnotes->GetCellFootnotes(cell + 1, has, read), 0u);
     EXPECT_FALSE(has);
-    EXPECT_EQ(footnotes->GetCellFootnotes(1 << 20, has, read), ERROR_FAILED);
+    // Behind the last cell of the table there is still room in its block.
+    ASSERT_EQ(missing->GetMissingValue(2, confidential), 0u);
+    for (const uint32_t behind : {PFOCAL_BLOCK_CELLS - 1, 1 << 20}) {
+        EXPECT_EQ(footnotes->GetCellFootnotes(behind, has, read), ERROR_FAILED);
+        EXPECT_EQ(missing->SetCellMissingValue(behind, confidential), ERROR_FAILED);
+    }
 }
 
 TEST_F(Annotations, TheFootnotesOfACellAreAList)

@@ -143,6 +143,10 @@ TEST_F(Maps, MembersAreFoundWhereTheyAreDrawn)
     EXPECT_EQ(at(10, 10, 0), 0);
     EXPECT_EQ(at(94, 92, 0), 1); // ten units away
     EXPECT_EQ(at(93, 92, 0), -1);
+
+    const GPoint_Point border(29, 7); // one of two neighbours holds it
+    EXPECT_NE(GFocal_MapAreaContains({{{0, 0}, {58, 14}, {0, 14}}}, border),
+              GFocal_MapAreaContains({{{58, 14}, {0, 0}, {58, 0}}}, border));
 }
 
 // Also where tables are locked: the maps come back to the table that the deletion holds.
