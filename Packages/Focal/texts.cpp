@@ -106,7 +106,7 @@ ErrorCode StoreCode(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& 
 ErrorCode StoreDate(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& values, int32_t item,
                     const CString& text, int32_t language)
 {
-    PFocal_FileInformation& information = table.information;
+    const PFocal_FileInformation& information = table.information;
     int32_t day = 0;
     GLOG_TRY(GJdate_ParseDate(information.periodicity, text, GJDATE_ANY_FORMAT, language, day));
     int32_t other = 0;
@@ -115,8 +115,7 @@ ErrorCode StoreDate(PFocal_Table& table, int32_t dimension, PFocal_FieldValues& 
     if (found) return other == item ? 0 : GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_IS_TAKEN, ERROR_CODE_TAKEN, text));
     values.SetDate({{}, day, 0});
     if (day > information.lastDate || day < information.firstDate) {
-        information.lastDate = std::max(information.lastDate, day);
-        information.firstDate = std::min(information.firstDate, day);
+        GLOG_TRY(PFocal_SetDateRange(table, std::min(information.firstDate, day), std::max(information.lastDate, day)));
         table.changed = true;
     }
     return 0;
@@ -222,7 +221,11 @@ ErrorCode PFocal_SetItemFieldText(PFocal_Table& table, int32_t dimension, int32_
     default:
         return GLOG_FAIL(ERROR_FAILED);
     }
-    GLOG_TRY(values.Save());
+    const ErrorCode code = values.Save();
+    if (code == ERROR_INVALID_COMPONENT && values.GetType() == GFOCAL_TEXT)
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FIELD_IS_FULL, ERROR_TEXT_TOO_LONG,
+                                                table.Dimension(dimension).Field(index).name));
+    GLOG_TRY(code);
     return 0;
 }
 

@@ -266,6 +266,16 @@ TEST_F(StructureTest, TextsBecomeValuesOfTheFieldsType)
     EXPECT_TRUE(matches("WORD", GFOCAL_SEARCH_PART | GFOCAL_SEARCH_ANY_CASE));
 }
 
+TEST_F(StructureTest, AFieldThatIsFullAsksForShorterTexts)
+{
+    Create({256});
+    const int32_t field = AddField(0, "Long", GFOCAL_TEXT);
+    ErrorCode code = 0;
+    for (int32_t item = 0; item < 256 && code == 0; ++item)
+        code = GFocal_SetItemFieldText(table, 0, field, item, CString('x', 254));
+    EXPECT_EQ(code, ERROR_TEXT_TOO_LONG);
+}
+
 TEST_F(StructureTest, FieldNumbersFollowWhenFieldsGo)
 {
     Create({4});
