@@ -1,4 +1,5 @@
 #include "Packages/Focal/annotations.h"
+#include "Packages/Focalu/symbols.h"
 #include "Packages/Ldqvu/ldqvu_p.h"
 #include "Packages/Mv/mv.h"
 #include "Packages/Str/str.h"
@@ -67,10 +68,12 @@ ErrorCode PLdqvu_WriteMissingValues(GLinef_Writer& out, GFocal_Handle table)
     GLOG_TRY(GFocal_GetMissingValueCodes(table, codes));
     GLOG_TRY(PLdqvu_GetLanguages(table, languages));
     for (const GLang_ID language : languages) {
+        GFocalu_Symbols symbols(table, language);
         out.Section(Section, language == languages.front() ? GLANG_NEUTRAL : language);
         for (uint32_t index = 0; index < std::min<size_t>(codes.size(), MostEntries); ++index) {
             CString symbol, description;
-            GLOG_TRY(GFocal_GetMissingValueText(table, codes[index], language, &symbol, &description));
+            if (GFocal_GetMissingValueText(table, codes[index], language, &symbol, &description) != 0)
+                symbol = symbols.GetMissingValue(codes[index]).symbol; // one that it lacks
             out.List(PLdqvu_Key("", index), {symbol, description.IsEmpty() ? symbol : description}); // it needs one
         }
         out.EmptyLine();
