@@ -70,9 +70,10 @@ bool GCtrans_CanBeOem(std::string_view text)
     for (size_t i = 0; i < text.size(); ++i) {
         const auto byte = static_cast<uint8_t>(text[i]);
         if (byte >= 0xB0 && std::ranges::count(ANSI_TO_OEM, byte) == 0) return false;
-        // The dashes and the apostrophe of Windows are û, ù and Æ there.
-        const bool isDash = (byte == 0x96 || byte == 0x97) && !isLetter(i - 1) && !isLetter(i + 1);
-        if (isDash || (byte == 0x92 && isLetter(i - 1) && (isSmall(i - 1) || isSmall(i + 1)))) return false;
+        // Dashes, currencies and the blank in 1 000 would be Ç, û, ù, á and ú, which are no words; the apostrophe Æ.
+        constexpr std::string_view Signs = "\x80\x96\x97\xA0\xA3";
+        const bool isSign = Signs.find(text[i]) != Signs.npos && !isLetter(i - 1) && !isLetter(i + 1);
+        if (isSign || (byte == 0x92 && isLetter(i - 1) && (isSmall(i - 1) || isSmall(i + 1)))) return false;
     }
     return true;
 }
