@@ -78,13 +78,25 @@ ErrorCode MergeInto(GFocal_Handle handle, std::string_view sourcePath, GFocal_Me
     return target->ResetView();
 }
 
-// The merged copy becomes the table. Without success the old one is open again, and the copy stays.
-ErrorCode Replace(GFocal_Handle& handle, const std::string& path, const std::string& file, const std::string& copy)
+// With the rule that somebody has chosen for as long as the table is open.
+ErrorCode OpenWithRule(const std::string& path, GFocal_OpenMode mode, bool skipMissingMembers, GFocal_Handle& handle)
+{
+    GLOG_TRY(GFocal_Open(path, mode, handle));
+    PFocal_Table* table = nullptr;
+    GLOG_TRY(PFocal_TheEngine().tables.Lookup(handle, table));
+    table->skipMissingMembers = skipMissingMembers;
+    return 0;
+}
+
+// The merged copy becomes the table. Without success the old one is open again; where it is not, the copy stays too.
+ErrorCode Replace(GFocal_Handle& handle, const std::string& path, const std::string& file, const std::string& copy,
+                  bool skipMissingMembers)
 {
     ErrorCode code = GFocal_Close(handle);
     (void)CopyAccessRights(file, copy);
     if (code == 0) code = GNfile_ErrnoToCode(RenameOver(copy, file));
-    const ErrorCode opened = GFocal_Open(path, GFocal_OpenMode::Any, handle);
+    const ErrorCode opened = OpenWithRule(path, GFocal_OpenMode::Any, skipMissingMembers, handle);
+    if (code != 0 && opened == 0) (void)GNfile_Delete(copy);
     return code != 0 ? GLOG_FAIL(code) : opened;
 }
 
@@ -110,12 +122,13 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
         }
 
         const std::string path = table->path;
+        const bool skipMissingMembers = table->skipMissingMembers;
         const std::string file = std::filesystem::canonical(path); // which the path may be a link to
         std::string copy;
         GLOG_TRY(MakeMergeCopy(*table, file, sourcePath, copy));
         GFocal_Handle merged = GFOCAL_NO_TABLE;
         const ErrorCode code = GLog_Guard([&]() -> ErrorCode {
-            GLOG_TRY(GFocal_Open(copy, GFocal_OpenMode::Write, merged));
+            GLOG_TRY(OpenWithRule(copy, GFocal_OpenMode::Write, skipMissingMembers, merged));
             GLOG_TRY(MergeInto(merged, sourcePath, question));
             return GFocal_Close(merged);
         });
@@ -123,6 +136,6 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
             (void)(merged != GFOCAL_NO_TABLE ? GFocal_CloseAndDelete(merged) : GNfile_Delete(copy));
             return GLOG_FAIL(code);
         }
-        return Replace(handle, path, file, copy);
+        return Replace(handle, path, file, copy, skipMissingMembers);
     });
 }

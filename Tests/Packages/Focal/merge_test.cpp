@@ -197,7 +197,11 @@ TEST_F(MergeTest, TheOtherTableWinsWhereBothHoldSomething)
     std::filesystem::copy_file(path, direct);
     std::filesystem::create_symlink(path, link);
     Must(GFocal_Open(link, GFocal_OpenMode::Write, table));
+    Must(GFocal_SetGroupMissingRule(table, true));
     ASSERT_EQ(GFocal_MergeTable(table, source, true, nullptr), 0u);
+    bool memberMakesMissing = false;
+    Must(GFocal_GetGroupMissingRule(table, memberMakesMissing));
+    EXPECT_TRUE(memberMakesMissing);
     EXPECT_TRUE(std::filesystem::is_symlink(link));
     Cells merged;
     std::map<std::string, std::string> mergedRegions;
