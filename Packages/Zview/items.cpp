@@ -95,14 +95,13 @@ static ErrorCode PlaceByDate(GFocal_Handle table, int32_t dimension, size_t adde
     return 0;
 }
 
-// The same for the order in which the table opens, which may be another than the view's. Left alone, a new period would
-// stand where the deleted one stood whose slot it has.
-static ErrorCode StorePlacesOfPeriods(GFocal_Handle table, int32_t dimension, std::span<const int32_t> added)
+// Left alone, a new period would stand where the deleted one stood whose slot it has.
+ErrorCode PZview_StorePlacesOfPeriods(GFocal_Handle table, int32_t dimension, const std::set<int32_t>& added)
 {
     std::vector<int32_t> stored;
     GLOG_TRY(GFocal_GetSortedItems(table, dimension, stored));
     std::vector<int32_t> items = stored;
-    std::erase_if(items, [&](int32_t item) { return std::ranges::count(added, item) > 0; });
+    std::erase_if(items, [&](int32_t item) { return added.contains(item); });
     items.insert(items.end(), added.begin(), added.end());
     GZview_ItemOrder order = PZview_FromEngine(items);
     GLOG_TRY(PlaceByDate(table, dimension, added.size(), order));
@@ -150,7 +149,7 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
     PZview_RebuildPositionMap(dimension);
     GLOG_TRY(MakeItemCurrent(number, current));
     GLOG_TRY(code);
-    GLOG_TRY(StorePlacesOfPeriods(m_table, number, items));
+    GLOG_TRY(PZview_StorePlacesOfPeriods(m_table, number, {items.begin(), items.end()}));
     GLOG_TRY(RereadFieldsKeepingState(number)); // the order is one of them
     if (m_definition) GLOG_TRY(m_definition->OnPeriodsAdded());
     return 0;

@@ -54,17 +54,34 @@ ErrorCode GZview_View::Reset()
     return 0;
 }
 
+// Those that are not yet known. The others have kept their numbers.
+static ErrorCode PlaceNewPeriods(GFocal_Handle table, int32_t dimension, std::span<const int32_t> known)
+{
+    std::vector<int32_t> items;
+    GLOG_TRY(GFocal_GetSortedItems(table, dimension, items));
+    std::set<int32_t> added(items.begin(), items.end());
+    for (const int32_t item : known)
+        added.erase(item);
+    return PZview_StorePlacesOfPeriods(table, dimension, added);
+}
+
 ErrorCode GZview_View::MergeTable(std::string_view path, GFocal_MergeQuestion* question)
 {
     const GFocal_Handle before = m_table;
+    const int32_t last = GetDimensionCount() - 1;
+    std::vector<int32_t> periods;
+    int32_t type = 0;
+    GLOG_TRY(GetDimensionType(last, type));
+    if (type == GFOCAL_TIME_SERIES_DIMENSION) GLOG_TRY(GFocal_GetSortedItems(m_table, last, periods));
     const ErrorCode merged = GFocal_MergeTable(m_table, path, true, question);
     if (merged != 0 && (m_table == before || m_table == GFOCAL_NO_TABLE)) return GLOG_FAIL(merged);
+    const ErrorCode placed = type == GFOCAL_TIME_SERIES_DIMENSION ? PlaceNewPeriods(m_table, last, periods) : 0;
     m_definition.reset();
     GLOG_TRY(Attach());
     GLOG_TRY(LoadDecimals());
     GLOG_TRY(GFocal_Purge(m_table));
     GLOG_TRY(merged);
-    return 0;
+    return placed;
 }
 
 ErrorCode GZview_View::Detach()

@@ -2,6 +2,8 @@
 
 #include "Packages/Zview/zview.h"
 
+#include <set>
+
 // What the view's own files share: changes to the state of one dimension that need no table.
 
 // The engine writes a hidden item as the complement of its number.
@@ -12,6 +14,9 @@ std::vector<int32_t> PZview_ToEngine(const GZview_ItemOrder& order);
 void PZview_RebuildPositionMap(GZview_Dimension& dimension);
 // The first shown position at an entry or behind it, else the last; none when nothing is shown.
 GZview_PositionIndex PZview_FindPositionNear(const GZview_Dimension& dimension, GZview_EntryIndex entry);
+
+// Puts new periods in their places by date, where the others stand so, in the order in which the table opens.
+ErrorCode PZview_StorePlacesOfPeriods(GFocal_Handle table, int32_t dimension, const std::set<int32_t>& added);
 
 // Keeps the selection and the current position on their items while entries are shown and hidden, but not moved.
 class PZview_KeepItems

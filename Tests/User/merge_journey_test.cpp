@@ -118,6 +118,21 @@ TEST_F(Merging, EachRegionBringsItsOwnFile)
     EXPECT_EQ(Read("all.qvt"), Read("income.qvt"));
 }
 
+TEST_F(Merging, OlderMonthsComeFirstAndTheUserHearsWhatTotalsLeaveOut)
+{
+    Make("late.qvt", "unemployment.qvt", [](GFocal_Handle table) {
+        KeepItems(table, MONTH, 60, 120);
+        KeepItems(table, 0, 0, 12);
+    });
+    Open("late.qvt");
+    Merge("unemployment.qvt", {IDYES, IDOK});
+    EXPECT_TRUE(Said("leave them out: Industry (3)")) << Drive::LastMessage().c_str();
+    Choose(ID_CLOSE_ALL);
+    CString first;
+    ASSERT_EQ(Open("late.qvt").GetModel()->GetItemCode(MONTH, GZview_PositionIndex(0), first), 0u);
+    EXPECT_EQ(first, "Jan2000");
+}
+
 TEST_F(Merging, WhatDoesNotFitChangesNothing)
 {
     Make("damaged.qvt", "unemployment.qvt", [](GFocal_Handle) {});

@@ -89,15 +89,46 @@ private:
     const CString m_source;
 };
 
-ErrorCode ExplainFailure(GTabrixDoc& document, ErrorCode code)
+// For a table whose file is whole, but could not be opened again. The document is gone afterwards.
+ErrorCode CloseWindows(GTabrixDoc& document)
 {
-    if (document.GetTable() == GFOCAL_NO_TABLE) { // its file is whole, but could not be opened again
-        GLOG_TRY(document.Detach());
-        document.FindFirstView()->GetParentFrame()->PostMessage(WM_CLOSE);
+    const CString name = Path::Shown(Path::Name(document.GetPathName()));
+    document.OnCloseDocument();
+    return GLangm_MessageBox(Shell::Kind::Warning, IDS_MERGE_NOT_REOPENED, name);
+}
+
+ErrorCode BeginAnew(GTabrixView& window, const GTscalc_Settings& before)
+{
+    GTabrixDoc& document = *window.GetDocument();
+    for (int32_t dimension = 0; dimension < document.GetDimensionCount(); ++dimension)
+        GLOG_TRY(document.EnsureVisibleLabelFields(dimension));
+    if (GTableView* const grid = document.FindTableView()) GLOG_TRY(grid->BeginView());
+    return ShowAnew(window, before);
+}
+
+// By dimension: the items that no group counts, where there are groups.
+ErrorCode CountItemsOutsideGroups(GFocal_Handle table, std::vector<int32_t>& counts)
+{
+    int32_t dimensions = 0;
+    GLOG_TRY(GFocal_GetDimensionCount(table, dimensions));
+    counts.assign(static_cast<size_t>(dimensions), 0);
+    for (int32_t dimension = 0; dimension < dimensions; ++dimension) {
+        int32_t definitions = 0, outside = 0;
+        bool hasGroups = false;
+        GLOG_TRY(GFocal_GetGroupCount(table, dimension, definitions));
+        if (definitions == 0) continue;
+        GLOG_TRY(GFocal_ForEachItem(table, dimension, [&](int32_t item, bool&) -> ErrorCode {
+            int32_t kind = GFOCAL_NO_GROUP;
+            bool isMember = false;
+            GLOG_TRY(GFocal_GetItemKind(table, dimension, item, kind));
+            GLOG_TRY(GFocal_IsGroupMember(table, dimension, item, isMember));
+            hasGroups = hasGroups || kind == GFOCAL_GROUP || kind == GFOCAL_COLLECTION;
+            outside += kind == GFOCAL_NO_GROUP && !isMember;
+            return 0;
+        }));
+        if (hasGroups) counts[static_cast<size_t>(dimension)] = outside;
     }
-    // The command is there for tables that can be changed: another window can still keep this one from it.
-    if (code == ERROR_TABLE_NOT_WRITABLE) return GLangm_SetErrorMessage(IDS_MERGE_TABLE_IN_USE, code);
-    return AsReadError(code);
+    return 0;
 }
 
 } // namespace
@@ -117,13 +148,19 @@ ErrorCode MergeTable(GTabrixView& window)
     if (!confirmed) return ERROR_CANCELLED;
 
     const GTscalc_Settings before = document.CopyTimeSeriesSettings();
+    const GFocal_Handle table = document.GetTable();
+    std::vector<int32_t> known, outside;
+    GLOG_TRY(CountItemsOutsideGroups(table, known));
     Question question(source);
     const ErrorCode code =
         WithProgress([&](GStatus_Reporter&) -> ErrorCode { return document.MergeTable(path, question); });
-    if (code != 0) return ExplainFailure(document, code);
+    if (document.GetTable() == GFOCAL_NO_TABLE) return CloseWindows(document);
+    if (document.GetTable() != table) GLOG_TRY(BeginAnew(window, before));
+    // The command is there for tables that can be changed: another window can still keep this one from it.
+    if (code == ERROR_TABLE_NOT_WRITABLE) return GLangm_SetErrorMessage(IDS_MERGE_TABLE_IN_USE, code);
+    if (code != 0) return AsReadError(code);
 
-    for (int32_t dimension = 0; dimension < document.GetDimensionCount(); ++dimension)
-        GLOG_TRY(document.EnsureVisibleLabelFields(dimension));
-    if (GTableView* const grid = document.FindTableView()) GLOG_TRY(grid->BeginView());
-    return ShowAnew(window, before);
+    GLOG_TRY(CountItemsOutsideGroups(document.GetTable(), outside));
+    std::ranges::transform(outside, known, outside.begin(), std::minus());
+    return TellAboutItems(window, IDS_MERGED_ITEMS_IN_NO_GROUP, outside);
 }
