@@ -34,7 +34,8 @@ TEST_F(ReaderTest, EveryLineIsARecordOrAFailure)
         {CrLf, "abc\r\nde", "abc|5796"},
         {Lf, "ab\r\ncd\r\n", "ab\r|cd\r|"},
         {Lf, "\xC9t\xE9\n\xCEle\n", "\xC9t\xE9|\xCEle|"},
-        {Lf, "\xC3\x8Ele1\n\xC3\x89te2\n", "5796"}, // UTF-8: its fields stand elsewhere
+        {Lf, "\xC3\x8Ele1\n\xC3\x89te2\n", "5796"},         // UTF-8: its fields stand elsewhere
+        {Lf, "\xC3\x8Ele1\nNord2\n", "\xC3\x8Ele1|Nord2|"}, // not where they were filled up by bytes
         {Cr, "ab\rcd\r", "ab|cd|"},
         {Length, "abcdefgh", "abc|def|"},
     };
