@@ -44,11 +44,11 @@ static void LimitWaiting(int socket, time_t seconds)
     setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
 }
 
-void Instance::Release()
+Instance::~Instance()
 {
     if (m_socket >= 0) unlink(FileFor(".socket").c_str()); // while the lock still keeps others from making theirs
-    if (m_lock >= 0) close(std::exchange(m_lock, -1));
-    if (m_socket >= 0) close(std::exchange(m_socket, -1)); // last: whoever waits for an answer finds the lock free
+    if (m_lock >= 0) close(m_lock);
+    if (m_socket >= 0) close(m_socket); // last: whoever waits for an answer finds the lock free
 }
 
 bool Instance::Claim()

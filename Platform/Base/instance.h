@@ -11,15 +11,13 @@ class Instance
 {
 public:
     Instance() = default;
-    ~Instance() { Release(); }
+    ~Instance();
     Instance(const Instance&) = delete;
     Instance& operator=(const Instance&) = delete;
 
     // Makes this process the one that runs. False when another one does. Without a folder for the socket nobody can be
     // found, and each runs for itself.
     bool Claim();
-    // Another process may be the one that runs from now on.
-    void Release();
     // To the one that runs. An empty list only asks it to come to the front.
     [[nodiscard]] SystemError Send(const std::vector<std::string>& files) const;
 

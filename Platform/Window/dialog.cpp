@@ -1,6 +1,7 @@
 #include "Packages/Log/log.h"
 #include "Platform/Base/module.h"
 #include "Platform/Window/frame.h"
+#include "Platform/Window/watch.h"
 #include "Platform/Window/window_p.h"
 #include "Resources/resource.h"
 
@@ -267,6 +268,7 @@ static void FocusFirst(const CDialog& dialog)
 // ---- showing it ----------------------------------------------------------------------------------------------------
 
 static bool IsBox(const CDialog& dialog);
+static std::chrono::steady_clock::time_point g_openSince; // the dialog in front
 
 int CDialog::DoModal()
 {
@@ -277,12 +279,14 @@ int CDialog::DoModal()
         ~End()
         {
             std::erase(CSession::Get().modals, window.Get());
+            g_openSince = othersSince;
             if (window) window->DestroyWindow();
             CSession::Get().idlePending = true; // for what has waited behind the dialog
             CSession::Get().CloseIfWanted();
         }
         CWndPtr window;
-    } const end{Guard()};
+        std::chrono::steady_clock::time_point othersSince;
+    } const end{Guard(), std::exchange(g_openSince, std::chrono::steady_clock::now())};
     CSession::Get().modals.push_back(this);
     if (OnInitDialog()) FocusFirst(*this);
     if (!end.window || !IsWindow()) return -1;
@@ -586,6 +590,15 @@ static CSize MeasureBoxText(const CString& text)
 static bool IsBox(const CDialog& dialog)
 {
     return dynamic_cast<const CBox*>(&dialog) != nullptr;
+}
+
+bool IsDialogUnused(CString& text)
+{
+    text.Empty();
+    if (!CDialog::IsModalOpen()) return false;
+    const auto& dialog = static_cast<const CDialog&>(*CSession::Get().modals.back());
+    if (IsBox(dialog)) text = dialog.GetDlgItem(TextId)->GetWindowText();
+    return IsBox(dialog) || (!CJobScope::IsRunning() && GetLastInput() < g_openSince);
 }
 
 int MessageBox(CWnd* owner, const CString& text, const CString& caption, UINT flags)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/Base/text.h"
+
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -20,3 +22,6 @@ private:
 
 // When somebody last used the keyboard or a button of the mouse in any window; the first call counts as such.
 std::chrono::steady_clock::time_point GetLastInput();
+// Whether nothing is lost when the dialog in front is cancelled: nobody has used it since it opened, or it is a box,
+// whose text the caller gets. False when there is none.
+bool IsDialogUnused(CString& text);

@@ -18,7 +18,6 @@
 class RunningProgram : public testing::Environment
 {
 public:
-    inline static std::vector<std::string> s_filesOfAnother; // that was started to take them
     void SetUp() override
     {
         for (const char* const variable : {"HOME", "XDG_CONFIG_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
@@ -43,7 +42,6 @@ private:
     {
         using GTabrixApp::GTabrixApp;
         void ShowLogo() const override {} // it would outlive a short test, and make the home anew
-        void StartAnother(const std::vector<std::string>& files) const override { s_filesOfAnother = files; }
     };
 
     TestFolder m_home;
