@@ -38,11 +38,14 @@ public:
     int32_t GetTargetPeriodicity() const { return m_targetPeriodicity; }
     int32_t GetFiscalMonth() const { return m_fiscalMonth; } // 1 to 12: the month in which a year starts
     int32_t GetPeriods() const { return m_periods; }         // of a moving average
+    int32_t GetReservedA() const { return m_reservedA; }     // this and the next mean nothing yet
+    int32_t GetReservedB() const { return m_reservedB; }
 
     void SetMode(GTscalc_Mode_ID mode) { m_mode = mode; }
     void SetCalcType(GTscalc_CalcType_ID calcType) { m_calcType = calcType; }
     void SetTargetPeriodicity(int32_t periodicity) { m_targetPeriodicity = periodicity; }
     void SetFiscalMonth(int32_t month) { m_fiscalMonth = month; }
+    void SetReservedB(int32_t value) { m_reservedB = value; }
     // 9080 outside LeastPeriods to MostPeriods; the number then stays as it was.
     ErrorCode SetPeriods(int32_t periods);
     // Mode Convert with this periodicity and calculation type.
@@ -56,4 +59,6 @@ private:
     int32_t m_targetPeriodicity = 12;
     int32_t m_fiscalMonth = 1;
     int32_t m_periods = 3;
+    int32_t m_reservedA = 12;
+    int32_t m_reservedB = 0;
 };
