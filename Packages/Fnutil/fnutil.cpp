@@ -27,17 +27,49 @@ struct FileType
 };
 
 constexpr FileType FILE_TYPES[] = {
-    {1, "qvt", 11590},  {2, "qvd", 11591},  {3, "qvx", 11592},  {4, "qvn", 11593},   {5, "qvu", 11594},
-    {6, "qvs", 11595},  {7, "qvq", 11596},  {8, "qvz", 11597},  {9, "qvp", 11613},   {10, "csv", 11598},
-    {11, "txt", 11599}, {12, "imx", 11600}, {13, "wks", 11601}, {14, "wk1", 11602},  {15, "dll", 11603},
-    {16, "tmp", 11604}, {17, "dbf", 11605}, {18, "tbl", 11606}, {19, "not", 11607},  {20, "tsd", 11608},
-    {21, "ini", 11609}, {22, "qv~", 11610}, {23, "def", 11611}, {24, "htm", 11612},  {24, "html", 11612},
-    {25, "sas", 11615}, {26, "sps", 11616}, {27, "exe", 11617}, {28, "xls", 11618},  {29, "js", 11619},
-    {30, "mif", 11620}, {31, "mid", 11621}, {32, "xml", 11622}, {33, "jpg", 11623},  {34, "png", 11624},
-    {35, "gif", 11625}, {36, "bmp", 11626}, {37, "map", 11627}, {38, "xmlv", 11628}, {39, "qvr", 11629},
-    {40, "prn", 11630}, {41, "pdf", 11631},
+    {GFnutil_Table, "qvt", IDS_FILES_QVT},
+    {GFnutil_DataTable, "qvd", IDS_FILES_QVD},
+    {GFnutil_Extract, "qvx", IDS_FILES_QVX},
+    {GFnutil_DimensionDefinition, "qvn", IDS_FILES_QVN},
+    {GFnutil_BuildJob, "qvu", IDS_FILES_QVU},
+    {GFnutil_RecordLayout, "qvs", IDS_FILES_QVS},
+    {GFnutil_Query, "qvq", IDS_FILES_QVQ},
+    {GFnutil_CompressedTable, "qvz", IDS_FILES_QVZ},
+    {GFnutil_DimensionProfile, "qvp", IDS_FILES_QVP},
+    {GFnutil_Csv, "csv", IDS_FILES_CSV},
+    {GFnutil_Text, "txt", IDS_FILES_TXT},
+    {GFnutil_Index, "imx", IDS_FILES_IMX},
+    {GFnutil_Worksheet, "wks", IDS_FILES_WKS},
+    {GFnutil_Worksheet2, "wk1", IDS_FILES_WK1},
+    {GFnutil_Library, "dll", IDS_FILES_DLL},
+    {GFnutil_Temporary, "tmp", IDS_FILES_TMP},
+    {GFnutil_Dbase, "dbf", IDS_FILES_DBF},
+    {GFnutil_TableList, "tbl", IDS_FILES_TBL},
+    {GFnutil_Notes, "not", IDS_FILES_NOT},
+    {GFnutil_TimeSeriesCards, "tsd", IDS_FILES_TSD},
+    {GFnutil_Ini, "ini", IDS_FILES_INI},
+    {GFnutil_Backup, "qv~", IDS_FILES_BACKUP},
+    {GFnutil_Definition, "def", IDS_FILES_DEF},
+    {GFnutil_Html, "htm", IDS_FILES_HTM},
+    {GFnutil_Html, "html", IDS_FILES_HTM},
+    {GFnutil_SasScript, "sas", IDS_FILES_SAS},
+    {GFnutil_SpssScript, "sps", IDS_FILES_SPS},
+    {GFnutil_Program, "exe", IDS_FILES_EXE},
+    {GFnutil_Xls, "xls", IDS_FILES_XLS},
+    {GFnutil_Script, "js", IDS_FILES_JS},
+    {GFnutil_MapExchange, "mif", IDS_FILES_MIF},
+    {GFnutil_MapExchangeData, "mid", IDS_FILES_MID},
+    {GFnutil_Xml, "xml", IDS_FILES_XML},
+    {GFnutil_Jpeg, "jpg", IDS_FILES_JPG},
+    {GFnutil_Png, "png", IDS_FILES_PNG},
+    {GFnutil_Gif, "gif", IDS_FILES_GIF},
+    {GFnutil_Bitmap, "bmp", IDS_FILES_BMP},
+    {GFnutil_Map, "map", IDS_FILES_MAP},
+    {GFnutil_XmlView, "xmlv", IDS_FILES_XMLV},
+    {GFnutil_Recode, "qvr", IDS_FILES_QVR},
+    {GFnutil_Print, "prn", IDS_FILES_PRN},
+    {GFnutil_Pdf, "pdf", IDS_FILES_PDF},
 };
-constexpr uint32_t ALL_FILES = 11614;
 
 const FileType* OfType(int32_t type)
 {
@@ -283,7 +315,16 @@ ErrorCode GFnutil_FilterList::AddType(int32_t type)
 {
     const FileType* const found = OfType(type);
     if (!found && type != GFnutil_AllFiles) return GLOG_FAIL(11590);
-    GLOG_TRY(found ? AddEntry(found->description, found->extension) : AddEntry(ALL_FILES, "*"));
+    GLOG_TRY(found ? AddEntry(found->description, found->extension) : AddEntry(IDS_FILES_ALL, "*"));
+    return 0;
+}
+
+ErrorCode GFnutil_FilterList::GetFilterString(CString& text) const
+{
+    std::string whole;
+    for (const Entry& entry : m_entries)
+        whole.append(entry.text).append(1, '\0').append(entry.pattern).append(1, '\0');
+    text = whole + '\0';
     return 0;
 }
 

@@ -19,23 +19,37 @@ enum GFnutil_FileType : int32_t
     GFnutil_BuildJob = 5,
     GFnutil_RecordLayout = 6,
     GFnutil_Query = 7,
+    GFnutil_CompressedTable = 8,
     GFnutil_DimensionProfile = 9,
     GFnutil_Csv = 10,
     GFnutil_Text = 11,
+    GFnutil_Index = 12,
     GFnutil_Worksheet = 13,
+    GFnutil_Worksheet2 = 14,
     GFnutil_Library = 15,
     GFnutil_Temporary = 16,
     GFnutil_Dbase = 17,
+    GFnutil_TableList = 18,
+    GFnutil_Notes = 19,
+    GFnutil_TimeSeriesCards = 20,
     GFnutil_Ini = 21,
     GFnutil_Backup = 22,
+    GFnutil_Definition = 23,
     GFnutil_Html = 24,
     GFnutil_SasScript = 25,
     GFnutil_SpssScript = 26,
+    GFnutil_Program = 27,
     GFnutil_Xls = 28,
+    GFnutil_Script = 29,
+    GFnutil_MapExchange = 30,
+    GFnutil_MapExchangeData = 31,
+    GFnutil_Xml = 32,
     GFnutil_Jpeg = 33,
     GFnutil_Png = 34,
     GFnutil_Gif = 35,
     GFnutil_Bitmap = 36,
+    GFnutil_Map = 37,
+    GFnutil_XmlView = 38,
     GFnutil_Recode = 39,
     GFnutil_Print = 40,
     GFnutil_Pdf = 41
@@ -88,6 +102,8 @@ public:
     ErrorCode AddEntry(uint32_t descriptionId, std::string_view extension);
     ErrorCode AddType(int32_t type); // 11590 for an unknown type
     const std::vector<Entry>& GetEntries() const { return m_entries; }
+    // The entries as one text: each text and each pattern ended by a zero, and one more zero at the end.
+    ErrorCode GetFilterString(CString& text) const;
 
     // The first entry of the type, else the one of all files. ERROR_UNKNOWN_FILE_TYPE for a pattern whose extension is
     // not known.
