@@ -149,7 +149,7 @@ ErrorCode GCfgfl_ConfigFile::Close()
 
 ErrorCode GCfgfl_ConfigFile::Flush()
 {
-    if (!m_open) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
+    if (!m_open) return GLOG_FAIL(FileExists(m_path) ? ERROR_FILE_NOT_OPEN : ERROR_FILE_NOT_FOUND);
     if (m_readOnly) return GLOG_FAIL(ERROR_ACCESS_DENIED);
     if (m_changed) GLOG_TRY(Write());
     return 0;
@@ -175,8 +175,7 @@ ErrorCode GCfgfl_ConfigFile::Write()
 
 ErrorCode GCfgfl_ConfigFile::Delete()
 {
-    if (!m_open) return GLOG_FAIL(ERROR_FILE_NOT_OPEN);
-    if (m_readOnly) return GLOG_FAIL(ERROR_ACCESS_DENIED);
+    if (!IsWritable()) return GLOG_FAIL(FileExists(m_path) ? ERROR_ACCESS_DENIED : ERROR_FILE_NOT_FOUND);
     m_hold.Discard();
     m_open = m_changed = false;
     GLOG_TRY(GFile_ErrorToCode(RemoveFile(m_path)));

@@ -9,8 +9,11 @@
 class GFstat_FileStatus
 {
 public:
-    const std::string& GetName() const { return m_name; } // without the folder
-    const GDate_Date& GetDate() const { return m_date; }  // of the last change, universal time
+    GFstat_FileStatus() { m_date.Set(0, 1, 1, 0, 0, 0); }
+
+    const std::string& GetName() const { return m_name; }     // without the folder
+    const std::string& GetLongName() const { return m_name; } // no file has a short one beside it
+    const GDate_Date& GetDate() const { return m_date; }      // of the last change, universal time
     uint64_t GetSize() const { return m_size; }
     void Clear() { *this = {}; }
 

@@ -28,4 +28,5 @@ public:
     virtual bool IsOpen() const = 0;
     virtual bool IsReadable() const = 0;
     virtual bool IsWritable() const = 0;
+    bool IsReadOnlyOpen() const { return IsReadable() && !IsWritable(); }
 };

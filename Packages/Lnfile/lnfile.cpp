@@ -106,15 +106,15 @@ ErrorCode GLnfile_LineFile::Close()
 
 ErrorCode GLnfile_LineFile::Flush()
 {
-    GLOG_TRY(CheckOpen(true));
     if (!FileExists(m_path)) return GLOG_FAIL(ERROR_FILE_NOT_FOUND);
+    GLOG_TRY(CheckOpen(true));
     GLOG_TRY(GFile_ErrorToCode(m_file.Flush()));
     return 0;
 }
 
 ErrorCode GLnfile_LineFile::Delete()
 {
-    GLOG_TRY(CheckOpen(true));
+    if (!IsWritable()) return GLOG_FAIL(FileExists(m_path) ? ERROR_ACCESS_DENIED : ERROR_FILE_NOT_FOUND);
     m_file.Discard();
     GLOG_TRY(GFile_ErrorToCode(RemoveFile(m_path)));
     m_path.clear();

@@ -209,9 +209,14 @@ ErrorCode GNfile_CanUpdateExisting(const std::string& path, bool& canUpdate)
     return 0;
 }
 
+ErrorCode GNfile_Remove(const std::string& path)
+{
+    return GNfile_ErrnoToCode(RemoveFile(path));
+}
+
 ErrorCode GNfile_Delete(const std::string& path)
 {
-    GLOG_TRY(GNfile_ErrnoToCode(RemoveFile(path)));
+    GLOG_TRY(GNfile_Remove(path));
     return 0;
 }
 

@@ -44,7 +44,8 @@ ErrorCode GNfile_GetSize(const std::string& path, uint32_t& size); // ERROR_FAIL
 ErrorCode GNfile_CanWrite(const std::string& path, bool& canWrite);
 ErrorCode GNfile_CanUpdateExisting(const std::string& path, bool& canUpdate); // ERROR_NO_SUCH_PATH when it is missing
 
-ErrorCode GNfile_Delete(const std::string& path);
+ErrorCode GNfile_Remove(const std::string& path);
+ErrorCode GNfile_Delete(const std::string& path); // the same, and the log tells who asked
 ErrorCode GNfile_Rename(const std::string& from, const std::string& to);
 // A file that stands under the new name is replaced when the copy is whole, and stays after any failure.
 ErrorCode GNfile_CopyFile(const std::string& from, const std::string& to);

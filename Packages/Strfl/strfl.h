@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Packages/Lnfile/file.h"
 #include "Packages/Strtab/strtab.h"
 
 #include <memory>
@@ -14,15 +15,19 @@
 //   fra=Tableau
 //
 // It is read whole when it is loaded; a malformed file leaves nothing loaded. Only reading is offered.
-class GStrfl_StringFile
+class GStrfl_StringFile : public GFile_Object
 {
 public:
     // ERROR_FILE_STILL_OPEN when a file is loaded already; ERROR_FAILED, with the reason in the log, for a malformed
     // one; 6961 without sections.
     ErrorCode Load(const std::string& path);
-    ErrorCode Close(); // ERROR_FILE_NOT_OPEN when nothing is loaded, as for all that follows
-    bool IsOpen() const { return !m_path.empty(); }
-    ErrorCode GetFileName(std::string& path) const;
+    ErrorCode Close() override; // ERROR_FILE_NOT_OPEN when nothing is loaded, as for all that follows
+    ErrorCode Delete() override { return GLOG_FAIL(IsOpen() ? ERROR_ACCESS_DENIED : ERROR_FILE_NOT_OPEN); }
+    ErrorCode Flush() override { return GLOG_FAIL(IsOpen() ? ERROR_ACCESS_DENIED : ERROR_FILE_NOT_OPEN); }
+    ErrorCode GetFileName(std::string& path) const override;
+    bool IsOpen() const override { return !m_path.empty(); }
+    bool IsReadable() const override { return IsOpen(); }
+    bool IsWritable() const override { return false; }
 
     // 6970 when the file has no text for this number and language.
     ErrorCode GetString(GLang_ID language, int32_t id, CString& text) const;
