@@ -99,7 +99,8 @@ ErrorCode GDialog_PropertySheet::DoModal()
     GLOG_TRY(help.Push(m_helpId));
     const int end = CPropertySheet::DoModal();
     const ErrorCode popped = help.Pop();
-    if (end == IDCANCEL) return ERROR_CANCELLED;
+    m_endCode = end == IDCANCEL ? ERROR_CANCELLED : 0;
+    if (m_endCode != 0) return m_endCode;
     return end == IDOK ? popped : GLOG_FAIL(ERROR_FAILED);
 }
 

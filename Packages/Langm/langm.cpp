@@ -123,8 +123,9 @@ ErrorCode ShowWithValue(uint32_t id, const char* ending, const FormatValue& valu
 
 ErrorCode GLangm_Initialize(const CString& prefix)
 {
+    constexpr int MostPrefix = 253; // characters
     Manager& manager = TheManager();
-    if (manager.initialised) return GLOG_FAIL(ERROR_FAILED);
+    if (manager.initialised || prefix.GetLength() > MostPrefix) return GLOG_FAIL(ERROR_FAILED);
     ++manager.generation;
     GLOG_TRY(GEnv_Initialize());
     manager.initialised = true;
