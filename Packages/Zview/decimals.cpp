@@ -42,6 +42,17 @@ const std::vector<uint8_t>* GZview_View::GetDecimalsDimension(int32_t& dimension
     return IsConverted(dimension) ? &m_periodDecimals : &m_itemDecimals;
 }
 
+ErrorCode GZview_View::ForEachShownItemDecimals(bool& has, int32_t& dimension,
+                                                FunctionRef<ErrorCode(uint8_t decimals)> visit) const
+{
+    has = GetDecimalsDimension(dimension) != nullptr;
+    if (!has) return 0;
+    const GZview_Dimension& state = m_layout.Dimension(dimension);
+    for (GZview_PositionIndex position(0); position < state.GetPositionCount(); ++position)
+        GLOG_TRY(visit(GetShownDecimals(state.GetItemAt(position))));
+    return 0;
+}
+
 ErrorCode GZview_View::LoadDecimals()
 {
     DropItemDecimals();

@@ -210,7 +210,8 @@ ErrorCode GZview_View::SelectRange(int32_t dimension, GZview_PositionIndex from,
 {
     GLOG_TRY(CheckDimension(dimension));
     GZview_Dimension& state = m_layout.Dimension(dimension);
-    const int32_t last = std::min(int32_t{to}, state.GetPositionCount() - 1);
+    const int32_t behind = state.GetPositionCount();
+    const int32_t last = to < 0 || to >= behind ? behind - 1 : int32_t{to};
     if (from < 0 || from > last) return GLOG_FAIL(ERROR_FAILED);
     std::vector<GZview_PositionIndex>& selection = state.aSelection;
     const auto begin = std::ranges::lower_bound(selection, from);

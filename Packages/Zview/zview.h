@@ -258,7 +258,8 @@ public:
     ErrorCode ClearSelection(int32_t dimension);
     // Without those that only list their members, if wanted.
     ErrorCode SelectAll(int32_t dimension, bool skipCollections);
-    // Adds or removes the positions between two, both included; behind the last shown one there is nothing to add.
+    // Adds or removes the positions between two, both included; behind the last shown one there is nothing to add. What
+    // is added goes up to the last one when `to` is negative.
     ErrorCode SelectRange(int32_t dimension, GZview_PositionIndex from, GZview_PositionIndex to);
     ErrorCode DeselectRange(int32_t dimension, GZview_PositionIndex one, GZview_PositionIndex other);
     // Shows all items to select the members of the current group, the first of them current.
@@ -457,6 +458,9 @@ public:
     // Those of each item by its number in the view; null without such a dimension. A converted period has those that
     // its items share, else the table's, and hands new ones on to its items.
     const std::vector<uint8_t>* GetDecimalsDimension(int32_t& dimension) const;
+    // Those of the items shown in that dimension, in their order, until the first failure.
+    ErrorCode ForEachShownItemDecimals(bool& has, int32_t& dimension,
+                                       FunctionRef<ErrorCode(uint8_t decimals)> visit) const;
     ErrorCode SetDecimals(int32_t dimension, int32_t decimals, bool usedItemsOnly);
     ErrorCode WriteDecimalsToTable();
     // Those of another table's view, by the names of dimensions and the codes of items.

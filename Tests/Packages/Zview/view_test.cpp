@@ -538,6 +538,8 @@ TEST_F(ViewTest, RangesOfSelectedPositionsGrowAndShrink)
     Must(shown.SelectRange(0, Position(7), Position(1000)));
     EXPECT_EQ(positions(), (List{2, 3, 7, 8}));
     EXPECT_EQ(shown.SelectRange(0, Position(9), Position(1000)), ERROR_FAILED);
+    Must(shown.SelectRange(0, Position(6), Position(-1)));
+    EXPECT_EQ(positions(), (List{2, 3, 6, 7, 8}));
     Must(shown.DeselectRange(0, Position(0), Position(1000)));
     Must(GFocal_SetGroup(table, 0, 8, GFOCAL_COLLECTION, List{0}));
     Must(shown.SelectAll(0, true));
@@ -859,6 +861,9 @@ TEST_F(MonthsTest, TheSavedViewHidesTheSameYearsWhileMonthsComeAndGo)
     Must(shown.SetTimeSeriesTargetPeriodicity(GJDATE_MONTHLY));
     Must(shown.DeleteItem(1, Position(0)));
     EXPECT_EQ(stored(), "2000 2002 2003 ");
+    Must(GFocal_SetItemFieldText(table, 1, 0, 1, "Dec1999"));
+    Must(shown.ReloadItems(1));
+    EXPECT_EQ(stored(), "1999 2000 2002 2003 ");
 }
 
 TEST_F(MonthsTest, TooManyDaysAreRefusedWithTheReason)
