@@ -30,6 +30,8 @@ enum class GErrmsg_Message : uint32_t
     TableNotFound = 10347, // path
     UnknownFileType = 10348,
     NewerTableFormat = 10349,
+    ValueNotPossible = 10350,        // value
+    FieldTypeWithoutText = 10351,    // name of the type
     SettingsKeyMissing = 10352,      // file
     TextTooLongForOldFormat = 10353, // "Author", "Category" or "Title"
     TooManyItemsForOldFormat = 10354,

@@ -1,3 +1,4 @@
+#include "Packages/Env/env.h"
 #include "Packages/Errmsg/errmsg.h"
 #include "Packages/Focal/structure_p.h"
 #include "Packages/Ft/ft.h"
@@ -305,7 +306,8 @@ ErrorCode GFocal_GetItemValueText(GFocal_Handle handle, int32_t dimension, int32
         GLOG_TRY(values.Open(table, dimension, index));
         if (values.GetType() == GFOCAL_DATE) {
             CString type;
-            if (GFt_GetFieldTypeName(GFOCAL_DATE, type, PFocal_FirstLanguage(table)) == 0) GLog_SetMessage(type);
+            if (GFt_GetFieldTypeName(GFOCAL_DATE, type, PFocal_FirstLanguage(table)) == 0)
+                GLog_SetMessage(GEnv_GetMessageProvider().GetText(GErrmsg_Message::FieldTypeWithoutText, type));
             return GLOG_FAIL(ERROR_FAILED);
         }
         GLOG_TRY(values.Seek(item));
