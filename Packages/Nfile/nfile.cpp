@@ -7,8 +7,11 @@
 #include "Resources/resource.h"
 
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
+#include <random>
+#include <thread>
 #include <vector>
 
 enum PNfile_Failure : ErrorCode
@@ -34,12 +37,21 @@ ErrorCode Copy(File& from, File& to)
     return 0;
 }
 
+// Of two programs that try at once each finds the other in its way, and nobody a moment later.
 ErrorCode TryToUpdate(const std::string& path, bool& canUpdate)
 {
-    File file;
-    canUpdate = file.Open(path, File::Access::Update, File::Share::Read) == 0;
-    if (canUpdate) GLOG_TRY(GNfile_ErrnoToCode(file.Close()));
-    return 0;
+    constexpr int MOST_TRIES = 5;
+    for (int tries = 1;; ++tries) {
+        File file;
+        FileStatus status;
+        canUpdate = file.Open(path, File::Access::Update, File::Share::Read) == 0;
+        if (canUpdate) return GNfile_ErrnoToCode(file.Close());
+        if (tries == MOST_TRIES || GetFileStatus(path, status) != 0 || status.isReadOnly || status.isFolder ||
+            file.Open(path, File::Access::Read, File::Share::All) != 0 || file.IsWrittenByOthers())
+            return 0;
+        file.Discard();
+        std::this_thread::sleep_for(std::chrono::milliseconds(std::random_device()() % 8));
+    }
 }
 
 } // namespace
