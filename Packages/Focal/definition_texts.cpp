@@ -340,19 +340,25 @@ ErrorCode PFocal_LanguageTextStore::DeleteLanguage(PFocal_Table& table, int32_t 
 ErrorCode PFocal_CollectTexts(const PFocal_Table& table, const GSval_Value& definition, bool borrow,
                               PFocal_LanguageTextStore::Texts& texts)
 {
+    // It may be of a table that lacks the language.
+    const auto lookUp = [&](auto read, int32_t language, bool& has, CString& text) -> ErrorCode {
+        const ErrorCode code = (definition.*read)(language, has, text);
+        return code == 5603 ? 0 : code;
+    };
     texts.assign(table.languages.size(), std::nullopt);
     for (int32_t slot = 0; auto& pair : texts) {
         const int32_t language = LanguageOfSlot(table, slot++);
         PFocal_StringPair found;
         bool hasSymbol = false;
         bool hasDescription = false;
-        GLOG_TRY(definition.LookupSymbol(language, hasSymbol, found.symbol));
+        GLOG_TRY(lookUp(&GSval_Value::LookupSymbol, language, hasSymbol, found.symbol));
         for (size_t other = 0; borrow && !hasSymbol && other < texts.size(); ++other)
-            GLOG_TRY(definition.LookupSymbol(table.languages[other].record.language, hasSymbol, found.symbol));
+            GLOG_TRY(
+                lookUp(&GSval_Value::LookupSymbol, table.languages[other].record.language, hasSymbol, found.symbol));
         for (int32_t other = 0; borrow && !hasSymbol && other < GLANG_SLOTS; ++other)
-            GLOG_TRY(definition.LookupSymbol(other, hasSymbol, found.symbol));
+            GLOG_TRY(lookUp(&GSval_Value::LookupSymbol, other, hasSymbol, found.symbol));
         if (!hasSymbol) continue;
-        GLOG_TRY(definition.LookupDescription(language, hasDescription, found.description));
+        GLOG_TRY(lookUp(&GSval_Value::LookupDescription, language, hasDescription, found.description));
         pair = std::move(found);
     }
     return 0;

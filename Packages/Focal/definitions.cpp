@@ -118,7 +118,7 @@ ErrorCode PFocal_Definition::GetText(int32_t language, Part part, bool& found, C
     return m_texts->GetOpening().Read([&](PFocal_Table& table) -> ErrorCode {
         found = false;
         const int32_t slot = table.FindLanguageSlot(language);
-        if (slot < 0) return 0;
+        if (slot < 0) return 5603; // no entry in the log: a copy for another table tries all languages
         std::optional<PFocal_StringPair> texts;
         GLOG_TRY(m_texts->Get(table, m_position, slot, texts));
         found = texts.has_value();

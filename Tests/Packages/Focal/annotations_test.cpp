@@ -228,6 +228,19 @@ TEST_F(Annotations, EveryTableHasOneMissingValueWhichIsStoredWhenItChanges)
     ASSERT_EQ(first->GetSymbols(symbols), 0u);
     ASSERT_EQ(symbols->SetAt(GLANG_ENGLISH, "n/a"), 0u);
     EXPECT_EQ(symbols->RemoveKey(GLANG_ENGLISH), 9292u);
+
+    // A table in another language borrows the texts.
+    bool found = false;
+    GFocal_Handle other = GFOCAL_NO_TABLE;
+    GPtr_SmartPointer<GFocal_MissingValueSet> others;
+    EXPECT_EQ(first->LookupSymbol(GLANG_FRENCH, found, symbol), 5603u);
+    ASSERT_EQ(GFocal_CreateTable(m_path + "2", other), 0u);
+    ASSERT_EQ(GFocal_AddLanguage(other, GLANG_FRENCH), 0u);
+    ASSERT_EQ(GFocal_GetMissingValueSet(other, others), 0u);
+    ASSERT_EQ(others->Append(first), 0u);
+    EXPECT_EQ(Symbols(others, GLANG_FRENCH).back(), "n/a");
+    ASSERT_EQ(GFocal_CloseAndDelete(other), 0u);
+
     EXPECT_EQ(ComponentCount(PFOCAL_MISSING_VALUES), 3);
     Reopen();
     EXPECT_EQ(Symbols(MissingValues(), 0), Names{"n/a"});
@@ -386,6 +399,18 @@ TEST_F(Annotations, CellsHoldMissingValuesAndFootnotes)
     ASSERT_EQ(read.Elements().size(), 8u);
     EXPECT_EQ(read.Elements()[7]->GetId(code), 0u);
     EXPECT_EQ(code, 8);
+    const auto copy = [&](PFocal_Table& own) -> ErrorCode {
+        PFocal_DataComponent block;
+        GLOG_TRY(block.Load(own, 0));
+        EXPECT_TRUE(block.HasMissing());
+        GLOG_TRY(block.SetElement(0, block.GetElement(cell)));
+        return block.Save();
+    };
+    ASSERT_EQ(PFocal_Call(table, GFocal_LockMode::Write, copy), 0u);
+    ASSERT_EQ(missing->GetCellMissingValue(0, has, found), 0u);
+    EXPECT_TRUE(has);
+    ASSERT_EQ(footnotes->GetCellFootnotes(0, has, read), 0u);
+    EXPECT_EQ(read.Elements().size(), 8u);
     ASSERT_EQ(footnotes->ClearCellFootnotes(cell), 0u);
     ASSERT_EQ(footnotes->GetCellFootnotes(cell, has, read), 0u);
     EXPECT_FALSE(has);
