@@ -11,18 +11,9 @@
 
 namespace {
 
-// ERROR_FAILED for a cell that the table does not have.
-ErrorCode CheckCell(const PFocal_Table& table, uint32_t cell)
-{
-    int32_t bits = 0;
-    for (const PFocal_Dimension& dimension : table.dimensions)
-        bits += dimension.Bits();
-    return uint64_t{cell} >> bits == 0 ? 0 : GLOG_FAIL(ERROR_FAILED);
-}
-
 ErrorCode LoadCellBlock(PFocal_Table& table, uint32_t cell, PFocal_DataComponent& block)
 {
-    GLOG_TRY(CheckCell(table, cell));
+    if (!PFocal_HasCell(table, cell)) return GLOG_FAIL(ERROR_FAILED);
     return block.Load(table, cell >> PFOCAL_BLOCK_BITS);
 }
 
@@ -65,7 +56,7 @@ ErrorCode GFocal_MissingValueSet::SetCellMissingValue(uint32_t cell, const GFoca
         int32_t code = 0;
         GLOG_TRY(definition->GetId(code));
         if (code < 1 || code > m_texts->GetCount()) return GLOG_FAIL(5675);
-        GLOG_TRY(CheckCell(table, cell));
+        if (!PFocal_HasCell(table, cell)) return GLOG_FAIL(ERROR_FAILED);
         PFocal_KeepMissingValues(table);
         GLOG_TRY(PFocal_FlushCellBuffer(table));
         const double value = 0;

@@ -28,6 +28,7 @@ void PFocal_ForgetCellBuffer(PFocal_Table& table);
 ErrorCode PFocal_WriteCells(PFocal_Table& table, std::span<const uint32_t> cells, const double* values,
                             const uint8_t* codes, int32_t mode, const GFocal_CellFootnotes* footnotes);
 
+bool PFocal_HasCell(const PFocal_Table& table, uint32_t cell); // by its index
 // The number of cell blocks that the allocations call for, and the data subfile made anew with so many empty ones.
 uint32_t PFocal_CellBlockCount(const PFocal_Table& table);
 ErrorCode PFocal_EmptyCellBlocks(PFocal_Table& table);

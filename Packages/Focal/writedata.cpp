@@ -108,11 +108,22 @@ ErrorCode WriteRun(PFocal_Table& table, CellRun& run)
 
 } // namespace
 
-uint32_t PFocal_CellBlockCount(const PFocal_Table& table)
+static int32_t CellIndexBits(const PFocal_Table& table)
 {
     int32_t bits = 0;
     for (const PFocal_Dimension& dimension : table.dimensions)
         bits += dimension.Bits();
+    return bits;
+}
+
+bool PFocal_HasCell(const PFocal_Table& table, uint32_t cell)
+{
+    return uint64_t{cell} >> CellIndexBits(table) == 0;
+}
+
+uint32_t PFocal_CellBlockCount(const PFocal_Table& table)
+{
+    const int32_t bits = CellIndexBits(table);
     return bits <= PFOCAL_BLOCK_BITS ? 1 : 1u << (bits - PFOCAL_BLOCK_BITS);
 }
 
