@@ -21,6 +21,8 @@ public:
     // ERROR_FILE_STILL_OPEN when a file is loaded already; ERROR_FAILED, with the reason in the log, for a malformed
     // one; 6961 without sections.
     ErrorCode Load(const std::string& path);
+    ErrorCode Create(const std::string&) { return RefuseWriting(); } // ERROR_NOT_SUPPORTED
+    ErrorCode Open(const std::string&) { return RefuseWriting(); }
     ErrorCode Close() override; // ERROR_FILE_NOT_OPEN when nothing is loaded, as for all that follows
     ErrorCode Delete() override { return GLOG_FAIL(IsOpen() ? ERROR_ACCESS_DENIED : ERROR_FILE_NOT_OPEN); }
     ErrorCode Flush() override { return GLOG_FAIL(IsOpen() ? ERROR_ACCESS_DENIED : ERROR_FILE_NOT_OPEN); }
@@ -34,6 +36,7 @@ public:
     ErrorCode GetString(GLang_ID language, int32_t id, const char*& text) const; // lent until the file is closed
 
 private:
+    ErrorCode RefuseWriting() const { return GLOG_FAIL(IsOpen() ? ERROR_FILE_STILL_OPEN : ERROR_NOT_SUPPORTED); }
     ErrorCode Read(const std::string& path);
 
     std::string m_path;
