@@ -55,7 +55,7 @@ void PPrndlg_TextPage::DoDataExchange(CDataExchange& x)
     bool inFooter = !numbers.header;
     x.Check(IDC_TEXTS_PAGE_NUMBERS, numbers.enabled);
     ExchangeChoice(x, IDC_TEXTS_IN_HEADER, inFooter);
-    if (numbers.header == inFooter) numbers.header = !inFooter, numbers.footer = inFooter;
+    if (numbers.header == inFooter) numbers = {!inFooter, inFooter, numbers.enabled};
     x.Check(IDC_TEXTS_FOOTNOTES, m_draft.legends.footnoteLegend);
     x.Check(IDC_TEXTS_MISSING_VALUES, m_draft.legends.missingValueLegend);
     EnableControls();
