@@ -261,7 +261,9 @@ ErrorCode GDprof_Profile::SaveFromView(const GDprof_Selection& selection, GStatu
                                        const std::string& definitions)
 {
     CString dimension;
-    GLOG_TRY(GetRequiredValue(Summary, DimensionKey, dimension));
+    bool isNamed = false;
+    GLOG_TRY(FindValue(Summary, DimensionKey, isNamed, dimension)); // ERROR_NO_SUCH_SECTION for what is no profile
+    if (!isNamed) return GLOG_FAIL(ERROR_NO_SUCH_SETTING);
     if (dimension.CompareNoCase(selection.GetDimensionName()) != 0)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_PROFILE_OF_OTHER_DIMENSION, 6216, dimension));
     if (IsSummary(selection.GetName()))
