@@ -31,7 +31,9 @@ ErrorCode TellAboutItems(GTabrixView& window, uint32_t message, std::span<const 
         GLOG_TRY(window.GetModel()->GetDimensionName(static_cast<int32_t>(dimension), name));
         items += (items.IsEmpty() ? "" : ", ") + name + CString::Formatted(" (%d)", counts[dimension]);
     }
-    return items.IsEmpty() ? 0 : GLangm_MessageBox(Shell::Kind::Information, message, items);
+    if (items.IsEmpty()) return 0;
+    GLOG_TRY(ShowChanges(window));
+    return GLangm_MessageBox(Shell::Kind::Information, message, items);
 }
 
 ErrorCode ApplyView(GTabrixView& window)
