@@ -46,7 +46,7 @@ private:
     int32_t m_dimension;
     const GZview_Dimension& m_items;
     const FindSettings& m_settings;
-    CString m_text; // in capitals
+    CString m_text; // as GStr_FoldForSearch gives it
 };
 
 ErrorCode GItemFinder::SkipCells(Run run, size_t& skipped) const

@@ -30,6 +30,7 @@ public:
 
     // Arranges a table that is shown as it is stored for the user: after opening it, and when its view has begun anew.
     ErrorCode BeginView();
+    void HideScrollBars(); // until the next paint
 
     // ---- The current cell and the selection
     // After the arrangement of the table has changed.
@@ -88,7 +89,6 @@ private:
 
     // ---- Scrolling (grid_scroll.cpp)
     void UpdateScrollBars();
-    void HideScrollBars(); // until the next paint
     void Scroll(GZview_Position place, UINT code, UINT position);
     void ScrollTo(GZview_Position place, int32_t first);
     ErrorCode ShowScrollTip(GZview_Position place, UINT code);
