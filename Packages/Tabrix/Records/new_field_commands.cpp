@@ -70,7 +70,7 @@ ErrorCode WriteField(const GBlddef_Definition& definition, GBld_NewField& field,
 // When the extract cannot be written, nothing is left of the field.
 ErrorCode AddWrittenField(GBlddef_Definition& definition, const GBld_NewField& field, uint32_t dataType)
 {
-    int32_t index = definition.GetSourceFieldCount();
+    std::optional<int32_t> index; // once the others' fields are there
     const ErrorCode code = GLog_Guard([&] {
         GLOG_TRY(ReadExtractAgain(definition)); // others may have added theirs while the dialog was open
         index = definition.GetSourceFieldCount();
@@ -78,7 +78,7 @@ ErrorCode AddWrittenField(GBlddef_Definition& definition, const GBld_NewField& f
         return RewriteExtract(definition);
     });
     if (code == 0) return 0;
-    if (definition.GetSourceFieldCount() > index) definition.RemoveField({GBlddef_FieldKind::Source, index});
+    if (index && definition.GetSourceFieldCount() > *index) definition.RemoveField({GBlddef_FieldKind::Source, *index});
     (void)RemoveFile(field.path);
     return GLOG_FAIL(code);
 }

@@ -142,7 +142,7 @@ ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
             view->PostMessage(WM_COMMAND, ID_BUILD_TABLE); // another table may be in front by then
         }
         if (std::exchange(isFirst, false) && frame) {
-            frame->SendMessage(WM_COMMAND, ID_TILE_VERTICALLY);
+            frame->MDITile(false); // as a command it would end the cell that is being typed
             if (!code && view) view->UpdateWindow();
         }
     }
