@@ -22,8 +22,12 @@ ErrorCode PBld_OpenInput(const GBlddef_Definition& definition, GLib_Reader& read
     if (code == ERROR_FILE_ENDS_EARLY) return GLOG_FAIL(code);
     if (code != 0)
         return GLog_LogErrorText(CString::Formatted("E%d: Unable to open %s", code, Path::Shown(input.path)));
-    for (const GBlddef_SourceField& field : definition.GetSourceFields())
+    int32_t end = 0;
+    for (const GBlddef_SourceField& field : definition.GetSourceFields()) {
         GLOG_TRY(GBlddef_CheckFieldFits(field, reader.GetDataLength()));
+        end = std::max(end, field.start + field.length);
+    }
+    reader.SetFieldsEnd(static_cast<size_t>(end));
     return 0;
 }
 

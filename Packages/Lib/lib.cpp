@@ -23,14 +23,15 @@ size_t CountWholeLines(const GLib_ReaderBlock& block, size_t count, std::string_
 }
 
 // Lines of UTF-8 that were filled up by letters are equally long where each has as many accents, but their fields stand
-// elsewhere. Filled up by bytes they differ in that, and the fields stand where the layout says.
-bool HasShiftedFields(const GLib_ReaderBlock& block)
+// elsewhere. Filled up by bytes they differ in that, or have fields to their last byte; the layout is right for them.
+bool HasShiftedFields(const GLib_ReaderBlock& block, size_t fieldsEnd)
 {
     const auto countAccents = [&](size_t record) {
         const std::string_view bytes(block.Record(record), block.dataLength);
-        return std::ranges::count_if(bytes, [](char byte) { return (byte & 0xC0) == 0x80; });
+        return static_cast<size_t>(std::ranges::count_if(bytes, [](char byte) { return (byte & 0xC0) == 0x80; }));
     };
     if (!IsUtf8BeyondAscii({block.Record(0), block.dataLength})) return false;
+    if (fieldsEnd + countAccents(0) > block.dataLength) return false;
     for (size_t record = 1; record < block.count; ++record)
         if (countAccents(record) != countAccents(0)) return false;
     return true;
@@ -161,7 +162,7 @@ ErrorCode GLib_Reader::ReadRecords(uint64_t first, size_t most, GLib_ReaderBlock
     geometry.lineEnd.copy(block.bytes.data() + size - lacking, lacking);
     block.count = CountWholeLines(block, count, geometry.lineEnd);
     const std::string_view bytes(block.bytes.data(), size);
-    if (first == 0 && !geometry.lineEnd.empty() && HasShiftedFields(block)) return RefuseUtf8(*m_reader);
+    if (first == 0 && !geometry.lineEnd.empty() && HasShiftedFields(block, m_fieldsEnd)) return RefuseUtf8(*m_reader);
     return block.count > 0 ? 0 : FailAtLine(*m_reader, first, bytes);
 }
 

@@ -41,6 +41,9 @@ public:
     ErrorCode Open(const GBlddef_Input& input);
     ErrorCode Close(); // the destructor does it too
 
+    // Where the last field of the layout ends. Lines of UTF-8 that it fills to the last byte have no shifted fields.
+    void SetFieldsEnd(size_t end) { m_fieldsEnd = end; }
+
     // Of the open file; 0 without one.
     size_t GetRecordLength() const;
     size_t GetDataLength() const;
@@ -63,6 +66,7 @@ public:
 private:
     std::unique_ptr<GLib_InputReader> m_reader;
     uint64_t m_next = 0;
+    size_t m_fieldsEnd = 0;
 };
 
 // ---- Code tables ----

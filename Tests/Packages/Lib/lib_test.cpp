@@ -48,6 +48,12 @@ TEST_F(ReaderTest, EveryLineIsARecordOrAFailure)
         reader.Rewind();
         EXPECT_EQ(ReadAll(reader), expected) << bytes;
     }
+    Must(reader.Open(Put("records.txt", "\xC3\x8Ele \n\xC3\x89te \n"), Lf, 0));
+    reader.SetFieldsEnd(5);
+    EXPECT_EQ(ReadAll(reader), "\xC3\x8Ele |\xC3\x89te |") << "the last byte belongs to a field";
+    reader.Rewind();
+    reader.SetFieldsEnd(4);
+    EXPECT_EQ(ReadAll(reader), "5796");
     EXPECT_EQ(reader.Open(Put("records.txt", "abc"), CrLf, 0), ERROR_NO_RECORD_END);
     EXPECT_EQ(reader.Open(In("records.txt"), Length, 0), 5797u);
 }
