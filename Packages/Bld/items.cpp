@@ -60,15 +60,13 @@ ErrorCode PBld_Items::ReadTexts(GFocal_Handle table, int32_t dimension, int32_t 
 ErrorCode PBld_Items::Place(const ItemsByText& items, const CString& text, Origin origin, int32_t& item)
 {
     const auto found = items.find(text);
-    const bool lost =
-        found != items.end() && m_calculated && origin == Origin::Record && m_totals.contains(found->second);
-    if (found != items.end() && !lost) {
-        item = found->second;
-        return 0;
-    }
-    if (lost && (m_rule == GLdqvn_NewCodes::Add || m_rule == GLdqvn_NewCodes::Fail))
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_CODE_OF_TOTAL, ERROR_CODE_TAKEN, text, m_name));
-    return m_rule == GLdqvn_NewCodes::Add ? AddCode(text, origin, item) : Refuse(text, origin, item);
+    if (found == items.end())
+        return m_rule == GLdqvn_NewCodes::Add ? AddCode(text, origin, item) : Refuse(text, origin, item);
+    item = found->second;
+    if (!m_calculated || origin != Origin::Record || !m_totals.contains(item)) return 0;
+    if (m_rule == GLdqvn_NewCodes::Ignore || m_rule == GLdqvn_NewCodes::Log) return Refuse(text, origin, item);
+    m_givenTotals.insert(item);
+    return 0;
 }
 
 ErrorCode PBld_Items::PlaceCode(const CString& code, Origin origin, int32_t& item)

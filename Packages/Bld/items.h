@@ -4,6 +4,7 @@
 #include "Packages/Qeval/calendar.h"
 
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -39,7 +40,7 @@ public:
     };
 
     // 6007 when two items have the same text in the match field. With `calculated`, groups and formulas are worked out
-    // after the build, which would wipe out their records: the dimension then lacks them.
+    // after the build, in place of what records have for them: under Ignore and Log the dimension then lacks them.
     ErrorCode Read(GFocal_Handle table, int32_t dimension, const CString& matchField, bool calculated);
 
     const CString& GetName() const { return m_name; }
@@ -49,6 +50,8 @@ public:
     // All items have numbers below this.
     int32_t GetExtent() const { return m_firstNew + static_cast<int32_t>(m_new.size()); }
     int32_t GetFirstNew() const { return m_firstNew; }
+    // Those of them that records have figures for all the same.
+    const std::set<int32_t>& GetGivenTotals() const { return m_givenTotals; }
     const std::vector<NewItem>& GetNewItems() const { return m_new; }
     const std::unordered_map<int32_t, int32_t>& GetPeriods() const { return m_periods; }
 
@@ -78,6 +81,7 @@ private:
     std::optional<GQeval_Calendar> m_calendar;
     ItemsByText m_codes, m_matchTexts;
     std::unordered_set<int32_t> m_totals; // groups and formulas
+    std::set<int32_t> m_givenTotals;
     bool m_calculated = false;
     std::unordered_map<int32_t, int32_t> m_periods; // by their first day
     int32_t m_firstNew = 0;

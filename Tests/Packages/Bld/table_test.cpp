@@ -242,17 +242,28 @@ TEST_F(TableBuild, RecordsAreNotLostInTotalsThatAreCalculated)
     Must(Build());
     EXPECT_EQ(Result(), (Cells{{"a|x", 1}, {"T|x", 1}})); // nobody calculates: it keeps its own
     definition->output.calculate = true;
-    Must(GFocal_SetDimensionAttribute(table, 0, Fail));
-    EXPECT_NE(Build(), 0u);
-    UseRecords("ax1\nTx1\n");
-    EXPECT_EQ(Build(), ERROR_CODE_TAKEN);
-    EXPECT_NE(Message().find("“T”"), std::string::npos) << Message();
+    struct User : Shell
+    {
+        void ShowMessage(const CString& text, Kind) override { told = text; }
+        CString told;
+    } user;
+    Shell::Use(&user);
+    for (const bool isLost : {false, true}) { // many files have the totals too
+        Must(GFocal_SetDimensionAttribute(table, 0, isLost ? Fail : Add));
+        UseRecords(isLost ? "ax1\nbx1\nTx1\n" : "ax1\nbx1\nTx1\nTx1\n");
+        Must(GFocal_RemoveData(table));
+        Must(Build());
+        EXPECT_EQ(Result(), (Cells{{"a|x", 1}, {"b|x", 1}, {"T|x", 2}}));
+        EXPECT_EQ(user.told.Find("T") >= 0, isLost) << user.told.c_str();
+    }
+    Shell::Use(nullptr);
+    Must(GFocal_RemoveData(table));
 
     TextField(table, 0, "Key", {"a"});
     definition->SetMatchField(0, "Key");
     UseRecords("ax1\n x1\n");
     Must(Build());
-    EXPECT_EQ(Result(), (Cells{{"a|x", 2}, {"b|x", 1}, {"T|x", 3}})); // b is the one item without a text
+    EXPECT_EQ(Result(), (Cells{{"a|x", 1}, {"b|x", 1}, {"T|x", 2}})); // b is the one item without a text
 }
 
 TEST_F(TableBuild, WhatCannotBeBuiltIsRefusedWithItsReason)
