@@ -112,8 +112,11 @@ private:
             const std::set<int32_t>& totals = dimensions[m_dimension].GetItems().GetGivenTotals();
             if (totals.empty()) continue;
             std::vector<std::vector<int32_t>> items(dimensions.size());
-            for (int32_t number = 0; number < std::ssize(items); ++number)
+            for (int32_t number = 0; number < std::ssize(items); ++number) {
+                const PBld_Items& known = dimensions[number].GetItems();
                 GLOG_TRY(GFocal_GetSortedItems(m_table, number, items[number]));
+                std::erase_if(items[number], [&](int32_t item) { return known.IsOnlyCalculated(item); });
+            }
             items[m_dimension].assign(totals.begin(), totals.end());
             GLOG_TRY(PBld_FindFigure(m_table, items, m_dimension, isWanted, m_item));
             if (m_item >= 0) return 0;
