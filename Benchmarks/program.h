@@ -44,6 +44,7 @@ public:
     RunningProgram()
     {
         Must(m_application.InitInstance() ? 0 : ERROR_FAILED);
+        PumpMessages(true); // a window that is not on the screen is not painted
         m_application.GetMainWnd()->MoveWindow({0, 0, 3840, 2160});
     }
     ~RunningProgram()
