@@ -52,7 +52,6 @@ public:
     int32_t GetFirstNew() const { return m_firstNew; }
     // Those of them that records have figures for all the same.
     const std::set<int32_t>& GetGivenTotals() const { return m_givenTotals; }
-    bool IsOnlyCalculated(int32_t item) const { return m_totals.contains(item) && !m_givenTotals.contains(item); }
     const std::vector<NewItem>& GetNewItems() const { return m_new; }
     const std::unordered_map<int32_t, int32_t>& GetPeriods() const { return m_periods; }
 
