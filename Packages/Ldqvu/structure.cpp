@@ -296,8 +296,6 @@ ErrorCode ReadNotesText(GLinef_File& file, const CString& value, bool oem, GFoca
     if (language == GLANG_NEUTRAL) language = languages.front();
     if (language != GLANG_NEUTRAL && !items.empty() && !items[0].IsEmpty())
         GLOG_TRY(GLang_GetIdFromCode(items[0], language));
-    int32_t length = 0;
-    GLOG_TRY(GFocal_GetFileNotesLength(table, language, length)); // refuses a language that the table lacks
     all[language] = oem ? GCtrans_Translate(notes) : notes;
     return 0;
 }
