@@ -104,7 +104,6 @@ private:
     void OnChar(UINT character, UINT repeat, UINT flags);
     ErrorCode ClearCurrentCell();
     ErrorCode HandleKey(UINT key);
-    ErrorCode ShowsStoredCells(bool& stored) const;
     std::vector<GZview_PositionIndex> GetCurrentPositions() const;
     void SyncCellEditor();
     LRESULT OnCloseEditor(WPARAM, LPARAM);
