@@ -459,6 +459,8 @@ TEST_F(Grid, DeleteLeavesACellThatCannotBeMissing)
     GTableView& grid = Open("plain.qvt");
     Drive::Press(grid, "Delete");
     EXPECT_EQ(ValueOf(grid), 7);
+    Paste("-");
+    EXPECT_EQ(ValueOf(grid), 7);
 }
 
 TEST_F(Grid, ComputedFiguresAreNotEdited)
