@@ -59,8 +59,7 @@ ErrorCode GLdqvn_ScanOptions(const std::string& path, std::vector<GLang_ID>& lan
 {
     name.Empty();
     PLdqvn_Scanner file(false);
-    if (const ErrorCode code = file.Open(path))
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_DEFINITION_NOT_OPENED, code, Path::Shown(Path::Name(path))));
+    GLOG_TRY(file.Open(path));
     GLang_ID defaultLanguage = GLANG_NEUTRAL;
     while (file.Next()) {
         if (file.IsHeader()) {
