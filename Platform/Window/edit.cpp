@@ -89,6 +89,7 @@ QWidget* MakeEdit(const CControlPlace& place, QWidget* parent)
 {
     if (place.style & ES_MULTILINE) {
         auto* const area = new CTextArea(place.style & ES_WANTRETURN, parent);
+        KeepAltOutOfText(area);
         area->setPlainText(ToQt(place.text));
         SetBoxReadOnly(*area, place.style & ES_READONLY);
         area->setLineWrapMode(place.style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
@@ -97,6 +98,7 @@ QWidget* MakeEdit(const CControlPlace& place, QWidget* parent)
         return area;
     }
     auto* const edit = new QLineEdit(ToQt(place.text), parent);
+    KeepAltOutOfText(edit);
     edit->setValidator(new CTextValidator(place.style & ES_NUMBER, edit));
     SetBoxReadOnly(*edit, place.style & ES_READONLY);
     edit->setFrame(place.style & WS_BORDER);
