@@ -214,8 +214,6 @@ ErrorCode GFocal_DropCodeIndex(GFocal_Handle handle, int32_t dimension)
 
 ErrorCode PFocal_UseCurrentFormat(PFocal_Table& table)
 {
-    if (table.format == GFOCAL_CURRENT_FORMAT) return 0;
-    GLOG_TRY(table.ClearCellsOfFreeSlots());
     return PFocal_ConvertFormat(table, GFOCAL_CURRENT_FORMAT);
 }
 
