@@ -382,8 +382,8 @@ TEST_F(StructureTest, FormulasFollowTheCodesOfTheirOperandsAndGoWithThem)
     const auto rename = [&](const char* code, ErrorCode expected) {
         CString formula;
         EXPECT_EQ(GFocal_SetItemFieldText(table, 0, 0, 1, code), expected);
-        Reopen();
         Must(GFocal_CalculateGroups(table));
+        Reopen();
         Must(GFocal_GetFormula(table, 0, 2, formula));
         return formula;
     };
