@@ -16,8 +16,7 @@
 // for a text that neither the module nor the string file (tres.ini) has.
 
 // Loads every module that is there ("TRES" for TRESeng.DLL beside the program); the first in the order of the languages
-// becomes current.
-// A damaged one is logged and passed over. ERROR_NO_LANGUAGE_MODULE when none is left.
+// becomes current. A damaged one is logged and passed over. ERROR_NO_LANGUAGE_MODULE when none is left.
 ErrorCode GLangm_Initialize(const CString& prefix);
 ErrorCode GLangm_Terminate();
 // Texts for numbers that a module lacks; replaces what was loaded before.
