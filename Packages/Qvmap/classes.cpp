@@ -74,8 +74,8 @@ GQvmap_Scale GQvmap_GetNiceScale(double least, double greatest)
     return {first, first + (GQvmap_Scale::Ticks - 1) * up.size, RaiseDecimals(first, up.decimals)};
 }
 
-GQvmap_Classes::GQvmap_Classes(GQvmap_Mode mode, std::span<const GQvmap_Figure> figures)
-    : m_mode(mode), m_isEmpty(figures.empty())
+GQvmap_Classes::GQvmap_Classes(GQvmap_Mode mode, std::span<const GQvmap_Figure> figures, int32_t decimals)
+    : m_mode(mode), m_decimals(decimals), m_isEmpty(figures.empty())
 {
     if (m_isEmpty) return;
     m_least = m_greatest = figures[0].value_or(0);
@@ -147,20 +147,23 @@ GQvmap_Classes::Limits GQvmap_Classes::GetWrittenLimits(int32_t decimals) const
 }
 
 // Whether the ends of each level read differently, and the limits as they are written sort every figure as it is
-// sorted.
+// sorted. The lowest and the highest are figures themselves: no other may read like them.
 bool GQvmap_Classes::AreLevelsTold(int32_t decimals) const
 {
     const Limits limits = GetLimits();
     GQvmap_Classes written = *this;
     written.m_low = Rounded(m_low, decimals);
     written.m_high = Rounded(m_high, decimals);
+    const auto isOf = [&](size_t level, double x) {
+        return written.GetLevel(m_mode == GQvmap_Mode::HighLow ? Rounded(x, decimals) : x) == level;
+    };
     for (size_t level = 0; level < GQVMAP_LEVELS; ++level) {
         const bool isRange = limits[level] < limits[level + 1];
         if (isRange && Rounded(limits[level], decimals) == Rounded(limits[level + 1], decimals)) return false;
         const std::optional<Range>& range = m_levels[level];
         if (!range) continue;
-        if (isRange ? written.GetLevel(range->least) != level || written.GetLevel(range->greatest) != level
-                    : !IsWritten(range->least, decimals))
+        if (isRange ? !isOf(level, range->least) || !isOf(level, range->greatest)
+                    : decimals < m_decimals && !IsWritten(range->least, decimals))
             return false;
     }
     return true;

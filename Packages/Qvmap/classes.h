@@ -36,7 +36,8 @@ class GQvmap_Classes
 {
 public:
     GQvmap_Classes() = default;
-    GQvmap_Classes(GQvmap_Mode mode, std::span<const GQvmap_Figure> figures);
+    // The labels show figures with so many decimals.
+    GQvmap_Classes(GQvmap_Mode mode, std::span<const GQvmap_Figure> figures, int32_t decimals = INT32_MAX);
 
     bool IsRamp() const { return m_mode >= GQvmap_Mode::Linear; }
     size_t GetLevel(GQvmap_Figure figure) const;
@@ -59,6 +60,7 @@ private:
     std::vector<CString> DescribeLevels() const;
 
     GQvmap_Mode m_mode = GQvmap_Mode::Bilinear;
+    int32_t m_decimals = 0;
     bool m_isEmpty = true;
     double m_least = 0, m_greatest = 0;
     double m_low = 0, m_mean = 0, m_high = 0;

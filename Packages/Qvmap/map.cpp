@@ -84,9 +84,13 @@ const GQvmap_Region* GQvmap_Map::FindRegion(GQvmap_Entry entry) const
 GQvmap_Classes GQvmap_Map::Classify() const
 {
     std::vector<GQvmap_Figure> figures;
-    for (const GQvmap_Region& region : regions)
-        if (region.content) figures.push_back(region.content->figure);
-    return {options.mode, figures};
+    int32_t decimals = 0;
+    for (const GQvmap_Region& region : regions) {
+        if (!region.content) continue;
+        figures.push_back(region.content->figure);
+        decimals = std::max(decimals, region.content->decimals);
+    }
+    return {options.mode, figures, decimals};
 }
 
 void GQvmap_Map::ZoomTo(const GPoint_Rect& part)

@@ -206,9 +206,10 @@ ErrorCode GMapBinding::ReadContents(std::vector<std::optional<GQvmap_Content>>& 
         GLOG_TRY(GFocal_GetItemFieldText(m_model.GetTable(), m_dimension, labels, items[i], content.name,
                                          MOST_NAME_CHARACTERS));
         if (hasCells && codes[i] == 0 && std::isfinite(values[i])) content.figure = values[i];
+        content.decimals = getDecimals(items[i]);
         content.text = !hasCells      ? CString("-")
                        : codes[i] > 0 ? symbols.GetMissingValue(codes[i]).symbol
-                                      : GQvmap_FormatNumber(values[i], getDecimals(items[i]));
+                                      : GQvmap_FormatNumber(values[i], content.decimals);
     }
     return 0;
 }
