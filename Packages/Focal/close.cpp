@@ -86,7 +86,7 @@ ErrorCode GFocal_CloseAndDelete(GFocal_Handle handle)
         const std::string path = table->path;
         const bool isLast = table->openCount <= 1;
         GLOG_TRY(CloseTable(*table, false));
-        return isLast ? GNfile_Delete(path) : 0;
+        return isLast && FileExists(path) ? GNfile_Delete(path) : 0; // the system cleans up temporary files, too
     });
 }
 
