@@ -20,10 +20,10 @@ const GIfile_Array* GIfile_Cache::FindChanged(int32_t subfile, int32_t component
     return place != m_places.end() && place->second->changed ? &place->second->array : nullptr;
 }
 
-const GIfile_Array* GIfile_Cache::FindUnchanged(int32_t subfile, int32_t component) const
+const GIfile_Array* GIfile_Cache::FindStored(int32_t subfile, int32_t component) const
 {
     const auto place = m_places.find(Key(subfile, component));
-    return place != m_places.end() && !place->second->changed ? &place->second->array : nullptr;
+    return place != m_places.end() && place->second->stored ? &*place->second->stored : nullptr;
 }
 
 ErrorCode GIfile_Cache::Write(Entry& entry, Writer write)
@@ -31,6 +31,7 @@ ErrorCode GIfile_Cache::Write(Entry& entry, Writer write)
     if (!entry.changed) return 0;
     GLOG_TRY(write(entry.Subfile(), entry.Component(), entry.array));
     entry.changed = false;
+    entry.stored = entry.array;
     return 0;
 }
 
@@ -52,6 +53,7 @@ ErrorCode GIfile_Cache::MakeRoom(size_t size, Writer write)
         }
         if (m_waitingBytes > MostWaitingBytes) return GLOG_FAIL(code);
         last->waiting = true;
+        last->stored.reset(); // many may wait
         m_bytes -= last->Size();
         m_waitingBytes += last->Size();
         m_waiting.splice(m_waiting.end(), m_entries, last);
@@ -71,7 +73,7 @@ ErrorCode GIfile_Cache::Put(int32_t subfile, int32_t component, const GIfile_Arr
         return 0;
     }
     GLOG_TRY(MakeRoom(size, write));
-    m_entries.push_front({key, array, changed});
+    m_entries.push_front({key, array, changed, changed ? std::nullopt : std::optional(array)});
     m_places[key] = m_entries.begin();
     m_bytes += size;
     return 0;
@@ -94,8 +96,10 @@ void GIfile_Cache::ForgetChanges()
 {
     while (!m_waiting.empty())
         Erase(m_waiting.begin());
-    for (Entry& entry : m_entries)
+    for (Entry& entry : m_entries) {
         entry.changed = false;
+        entry.stored = entry.array;
+    }
 }
 
 void GIfile_Cache::DropSubfile(int32_t subfile)

@@ -4,6 +4,7 @@
 #include "Packages/Ifile/ifile.h"
 
 #include <list>
+#include <optional>
 #include <unordered_map>
 
 // The components of one file that are in memory, most recently used first. A changed one is written when its place is
@@ -18,9 +19,10 @@ public:
 
     // Null when the component is not here. Lent until the next call.
     const GIfile_Array* Find(int32_t subfile, int32_t component);
-    // The same when it has changed, or has not; its place in the order stays.
+    // The same when it has changed; its place in the order stays.
     const GIfile_Array* FindChanged(int32_t subfile, int32_t component) const;
-    const GIfile_Array* FindUnchanged(int32_t subfile, int32_t component) const;
+    // What the file has of it, also when it has changed. Null when that is not known.
+    const GIfile_Array* FindStored(int32_t subfile, int32_t component) const;
     // Makes room and keeps the array, in the place of an older copy.
     ErrorCode Put(int32_t subfile, int32_t component, const GIfile_Array& array, bool changed, Writer write);
     // Writes everything that changed; it stays in memory.
@@ -38,6 +40,7 @@ private:
         uint64_t key;
         GIfile_Array array;
         bool changed;
+        std::optional<GIfile_Array> stored; // shares its elements with the array until that changes
         bool waiting = false;
 
         int32_t Subfile() const { return static_cast<int32_t>(key >> 32); }
