@@ -1,7 +1,10 @@
 #include "Packages/Help/help.h"
 
+#include "Platform/Base/path.h"
 #include "Tests/Packages/Dialog/dialogs.h"
 
+#include <fstream>
+#include <regex>
 #include <sys/stat.h>
 
 // A browser that notes what it is to show.
@@ -42,4 +45,28 @@ TEST_F(Dialogs, HelpOpensThePageOfADialogInTheBrowser)
     m_desktop.GDialog_Shell::OpenHelp(0);
     EXPECT_TRUE(Drive::WaitFor([&] { return isTold; }));
     setenv("PATH", path.c_str(), 1);
+}
+
+TEST(Help, EveryLinkLeadsSomewhere)
+{
+    const std::filesystem::path help = Path::Join(Path::ProgramFolder(), "Help");
+    const auto read = [](const std::filesystem::path& file) {
+        std::ifstream text(file);
+        return std::string(std::istreambuf_iterator<char>(text), {});
+    };
+    const std::regex link("(?:href=\"|\\d=)([^#\"\\s]+)#?(\\w*)"); // of a page, or a topic's
+    for (const char* const language : {"eng", "fra"}) {
+        std::vector<std::filesystem::path> files{help / "topics.ini"};
+        for (const auto& page : std::filesystem::directory_iterator(help / language))
+            files.push_back(page);
+        for (const std::filesystem::path& file : files) {
+            const std::string text = read(file);
+            for (std::sregex_iterator found(text.begin(), text.end(), link), end; found != end; ++found) {
+                const std::string target = read(help / language / found->str(1)), heading = found->str(2);
+                EXPECT_FALSE(target.empty()) << file << ": " << found->str();
+                if (!heading.empty())
+                    EXPECT_NE(target.find("id=\"" + heading + '"'), target.npos) << file << ": " << found->str();
+            }
+        }
+    }
 }
