@@ -198,7 +198,7 @@ TEST_F(Languages, TextsAreFormattedInTheLanguageAskedFor)
 {
     CString text;
     EXPECT_EQ(GLangm_FormatString(5599, text, "x"), 0u);
-    EXPECT_EQ(text, "The symbol \x93x\x94 is already in use. Choose another one.");
+    EXPECT_EQ(text, "The sign \x93x\x94 is already in use. Choose another one.");
     EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_FRENCH, text), 0u);
     EXPECT_EQ(text, "Manquant");
     EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_NEUTRAL, text), 0u);
