@@ -22,8 +22,8 @@ struct GQvmap_Content
 {
     CString name;
     GQvmap_Figure figure;
-    int32_t decimals = 0; // of the figure
     CString text;         // the figure as it is written, or the symbol of the missing value
+    int32_t decimals = 0; // of the figure
     friend bool operator==(const GQvmap_Content&, const GQvmap_Content&) = default;
 };
 
