@@ -165,7 +165,8 @@ private:
 
     ErrorCode RefuseTwice(int32_t member, int32_t first, int32_t second)
     {
-        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_TWICE, 5664, NameOf(member), NameOf(first), NameOf(second)));
+        const CString owners = first == second ? NameOf(first) : NameOf(first) + ", " + NameOf(second);
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_MEMBER_TWICE, 5664, NameOf(member), owners));
     }
 
     CString NameOf(int32_t item)

@@ -343,6 +343,7 @@ TEST_F(StructureTest, GroupsAreCheckedAndFollowTheirItems)
     Must(GFocal_SetFormula(table, 0, 8, "I7 + I0 * I0"));
     EXPECT_EQ(members(8), (std::vector<int32_t>{7, 0, 0}));
     EXPECT_EQ(group(9, GFOCAL_GROUP, {8}), 5653u);
+    EXPECT_EQ(group(9, GFOCAL_COLLECTION, {8}), 5664u); // item 0 comes twice
     Must(GFocal_SetFormula(table, 0, 8, "I7 + I4"));
     Must(group(9, GFOCAL_COLLECTION, {8}));
     EXPECT_EQ(GFocal_SetFormula(table, 0, 9, "I7 +"), ERROR_NO_SUCH_ITEM);
