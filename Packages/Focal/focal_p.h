@@ -472,6 +472,13 @@ inline constexpr std::array PFOCAL_PERIODICITIES{1, 2, 4, 12, 52, 365}; // perio
 bool PFocal_IsPeriodicity(int32_t periodicity);
 ErrorCode PFocal_ConvertFormat(PFocal_Table& table, int32_t format);
 inline constexpr int32_t PFOCAL_MOST_OLD_ITEMS = 64000; // of a dimension, before the current format
+// Whether a component could not be read since it is damaged: no array, one of impossible size, one that ends behind the
+// file, or not the one that belongs there.
+inline bool PFocal_IsDamage(ErrorCode code)
+{
+    return code == ERROR_CONTAINER_DAMAGED || code == ERROR_INVALID_COMPONENT || code == ERROR_FILE_ENDS_EARLY ||
+           code == ERROR_TABLE_DAMAGED;
+}
 // The Id of a table, whatever its version. ERROR_TABLE_DAMAGED for anything else.
 ErrorCode PFocal_CheckFileId(const GIfile_Array& component, PFocal_IdRecord& id);
 // An Id without texts in the table's format: for the table itself and for each further language.

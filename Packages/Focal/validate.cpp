@@ -128,17 +128,9 @@ ErrorCode PFocal_Validator::Read(int32_t subfile, int32_t component, GIfile_Arra
     return Named(GIfile_ReadComponent(m_file.get(), subfile, component, array));
 }
 
-bool PFocal_Validator::IsDamage(ErrorCode code)
-{
-    // No array, one of impossible size, one that ends behind the file, or not the one that belongs there.
-    constexpr std::array damage{ERROR_CONTAINER_DAMAGED, ERROR_INVALID_COMPONENT, ERROR_FILE_ENDS_EARLY,
-                                ERROR_TABLE_DAMAGED};
-    return std::ranges::count(damage, code) != 0;
-}
-
 ErrorCode PFocal_Validator::Named(ErrorCode code)
 {
-    return IsDamage(code) ? Stop("The file is corrupt.") : code;
+    return PFocal_IsDamage(code) ? Stop("The file is corrupt.") : code;
 }
 
 // ---- The format that the contents need ----

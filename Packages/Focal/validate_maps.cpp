@@ -84,7 +84,7 @@ ErrorCode PFocal_Validator::CheckLinkedMapFile(int32_t dimension, const std::str
 {
     PFocal_OpenedTable mapTable, table;
     const ErrorCode opened = mapTable.Open(path);
-    if (IsDamage(opened)) return Stop("The map file '%s' is corrupted.", Path::Shown(path));
+    if (PFocal_IsDamage(opened)) return Stop("The map file '%s' is corrupted.", Path::Shown(path));
     GLOG_TRY(opened);
     GLOG_TRY(table.Open(m_path));
     MapRecords maps{.file = mapTable->file.get()};

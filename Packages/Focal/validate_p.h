@@ -103,7 +103,6 @@ private:
 
     // A component that is not there reads as the empty one: the check of its shape then names it.
     ErrorCode Read(int32_t subfile, int32_t component, GIfile_Array& array);
-    static bool IsDamage(ErrorCode code);
     ErrorCode Named(ErrorCode code); // a failure to read what is damaged becomes an error in the report
     ErrorCode Exists(int32_t subfile, int32_t component, bool& exists) const;
     void Require(Feature feature);
