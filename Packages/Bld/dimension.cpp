@@ -18,6 +18,13 @@ ErrorCode PBld_CodeText(const GBlddef_SourceField& field, const char* record, bo
     return 0;
 }
 
+ErrorCode PBld_RefuseNumber(const GBlddef_SourceField& field, const char* record)
+{
+    const std::string_view bytes = GBlddef_FieldBytes(field, record);
+    CString value = bytes.substr(0, bytes.find('\0'));
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NUMBER_NOT_READ, ERROR_NOT_A_NUMBER, value.Trim(), field.name));
+}
+
 ErrorCode PBld_CheckCode(CString& code, const CString& dimension)
 {
     const CString value = code;
@@ -37,18 +44,22 @@ ErrorCode PBld_ReadDate(const GQeval_Calendar& calendar, const CString& date, GJ
     return GLOG_FAIL(GLangm_SetErrorMessage(IDS_RECORD_DATE_NOT_READ, code, date, picture));
 }
 
+bool PBld_Dimension::ReadNumber(const char* record, double& number) const
+{
+    const std::string_view bytes = GBlddef_FieldBytes(*m_source, record);
+    if (!(m_source->dataType & (GDT_CHARACTER | GDT_DATE | GDT_RAW)))
+        return GBlddef_RawValueToDouble(m_source->dataType, bytes, m_source->decimals, number) == 0;
+    number = GBlddef_ParseNumber(bytes);
+    return true;
+}
+
 int32_t PBld_Dimension::FindBand(const char* record) const
 {
     const GBlddef_SourceField& field = *m_source;
-    const std::string_view bytes = GBlddef_FieldBytes(field, record);
-    if (!field.missingCodes.empty() && GBlddef_MissingCode(field, bytes) != 0)
+    if (!field.missingCodes.empty() && GBlddef_MissingCode(field, GBlddef_FieldBytes(field, record)) != 0)
         return m_bands->GetMissingBand() ? m_bands->GetMissingBand()->GetValue() : GQeval_RawMap::Unknown;
     double number = 0;
-    if (field.dataType & (GDT_CHARACTER | GDT_NUMERIC | GDT_RAW))
-        number = GBlddef_ParseNumber(bytes);
-    else if (GBlddef_RawValueToDouble(field.dataType, bytes, field.decimals, number) != 0)
-        return GQeval_RawMap::Unknown;
-    const auto* entry = m_bands->FindValue(number);
+    const auto* const entry = ReadNumber(record, number) ? m_bands->FindValue(number) : nullptr;
     return entry ? entry->band.GetValue() : GQeval_RawMap::Unknown;
 }
 
@@ -62,6 +73,8 @@ ErrorCode PBld_Dimension::Learn(const char* record, int32_t& item)
     if (m_bands && (m_source->dataType != GDT_DATE ||
                     GBlddef_MissingCode(*m_source, GBlddef_FieldBytes(*m_source, record)) != 0)) {
         item = FindBand(record);
+        double number = 0;
+        if (item == GQeval_RawMap::Unknown && !ReadNumber(record, number)) return PBld_RefuseNumber(*m_source, record);
         if (item == GQeval_RawMap::Unknown)
             return GLOG_FAIL(GLangm_SetErrorMessage(IDS_NO_BAND_FOR_VALUE, PBld_ValueWithoutBand, text));
     } else {

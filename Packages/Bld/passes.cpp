@@ -143,7 +143,8 @@ ErrorCode GBld_PassContext::TakeApart(Worker& worker, Block& block) const
         bool passes = true;
         if (worker.query && worker.query->Evaluate(record, passes) != 0) break; // it fails again when its turn comes
         block.cells[i] = passes ? m_plan.Find(record) : PBLD_NOT_PLACED;
-        if (m_sums && block.cells[i] >= 0) m_plan.ReadValues(record, &block.values[i * valueCount]);
+        if (m_sums && block.cells[i] >= 0 && m_plan.ReadValues(record, &block.values[i * valueCount]))
+            block.cells[i] = GQeval_RawMap::Unknown; // and so does this
     }
     return 0;
 }
@@ -171,8 +172,7 @@ ErrorCode GBld_PassContext::TakeIn(Block& block)
         int32_t cell = block.cells[i];
         if (cell == GQeval_RawMap::Unknown) [[unlikely]] {
             if (!learning) learning.lock();
-            GLOG_TRY(Learn(block.records.Record(i), block.first + i + 1, cell));
-            if (m_sums && cell >= 0) m_plan.ReadValues(block.records.Record(i), values);
+            GLOG_TRY(Learn(block.records.Record(i), block.first + i + 1, cell, values));
         }
         if (cell == PBLD_LOGGED && m_log) GLOG_TRY(m_log->Write({block.records.Record(i), block.records.recordLength}));
         for (size_t k = 0; cell >= 0 && k < offsets.size(); ++k)
@@ -181,7 +181,7 @@ ErrorCode GBld_PassContext::TakeIn(Block& block)
     return 0;
 }
 
-ErrorCode GBld_PassContext::Learn(const char* record, uint64_t number, int32_t& cell)
+ErrorCode GBld_PassContext::Learn(const char* record, uint64_t number, int32_t& cell, PBld_Value* values)
 {
     std::optional<GQeval_RecordEvaluator>& query = m_workers.front().query;
     bool passes = true;
@@ -189,5 +189,8 @@ ErrorCode GBld_PassContext::Learn(const char* record, uint64_t number, int32_t& 
     ErrorCode code = query ? query->Evaluate(record, passes) : 0;
     if (code != 0) code = query->Explain(code);
     if (code == 0 && passes) code = m_plan.Learn(record, cell);
+    if (code == 0 && m_sums && cell >= 0)
+        if (const GBlddef_SourceField* const field = m_plan.ReadValues(record, values))
+            code = PBld_RefuseNumber(*field, record);
     return code == 0 ? 0 : PBld_FailAtRecord(code, m_definition, number);
 }

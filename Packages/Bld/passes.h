@@ -56,7 +56,7 @@ private:
     ErrorCode TakeApart(Worker& worker, Block& block) const;
     ErrorCode Finish(Block& block);
     ErrorCode TakeIn(Block& block);
-    ErrorCode Learn(const char* record, uint64_t number, int32_t& cell);
+    ErrorCode Learn(const char* record, uint64_t number, int32_t& cell, PBld_Value* values);
 
     const GBlddef_Definition& m_definition;
     PBld_Plan& m_plan;

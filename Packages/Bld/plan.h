@@ -46,8 +46,8 @@ public:
 
     // A record gives one value, or one for each member of the series: to the cells so far behind its own.
     const std::vector<int32_t>& GetValueOffsets() const { return m_offsets; }
-    // For any thread.
-    void ReadValues(const char* record, PBld_Value* values) const;
+    // Null, or the field whose number cannot be read. For any thread.
+    const GBlddef_SourceField* ReadValues(const char* record, PBld_Value* values) const;
 
 private:
     struct Step
@@ -62,7 +62,7 @@ private:
         uint32_t dataType = 0;
         size_t member = 0;
 
-        PBld_Value Read(const char* record) const;
+        bool Read(const char* record, PBld_Value& value) const; // false when it cannot be read
     };
 
     ErrorCode PrepareWeight();

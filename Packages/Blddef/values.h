@@ -27,12 +27,18 @@ inline std::string_view GBlddef_FieldBytes(const GBlddef_SourceField& field, con
 }
 
 // Blanks, a sign, and the longest decimal number with "." and an exponent, rounded correctly; 0 when there is none.
-double GBlddef_ParseNumber(std::string_view text);
+// `rest` is what stands behind it.
+double GBlddef_ParseNumber(std::string_view text, std::string_view& rest);
+inline double GBlddef_ParseNumber(std::string_view text)
+{
+    std::string_view rest;
+    return GBlddef_ParseNumber(text, rest);
+}
 // Blanks, a sign and digits.
 int64_t GBlddef_ParseInteger(std::string_view text);
 
-// The bytes of a field as a number. ERROR_FAILED for texts and dates, ERROR_FIELD_NOT_NUMERIC for the other types that
-// are no numbers in a record.
+// The bytes of a field as a number. ERROR_NOT_A_NUMBER where more digits follow behind it, as in "12,50" and "1 250".
+// ERROR_FAILED for texts and dates, ERROR_FIELD_NOT_NUMERIC for the other types that are no numbers in a record.
 ErrorCode GBlddef_RawValueToDouble(uint32_t dataType, std::string_view bytes, int32_t decimals, double& value);
 
 // The value of a field that fits, as a code: numbers written plainly, no blanks at the end, in the character set of

@@ -299,6 +299,8 @@ TEST_F(TableBuild, WhatCannotBeBuiltIsRefusedWithItsReason)
              Bands("N", {"1", "2"}, {"[0,5)", "[4,9]"});
          }},
         {6023, "Record 2 of", [&] { Bands("N", {"1"}, {"[0,1]"}); }},
+        {ERROR_NOT_A_NUMBER, "“1,5”",
+         [&] { UseRecords("ax1.5\nby1,5\n"), Field("Age", GDT_NUMERIC, 2, 3), Bands("Age", {"1"}, {"[0,9]"}); }},
         {ERROR_INVALID_CODE, "Record 2 of", [&] { Dimension("B"), UseRecords("ax1\na\t1\n"); }},
         {ERROR_UNKNOWN_DATE_FORMAT, "“x”", [&] { TimeSeries("B", GJDATE_ANNUAL); }},
         {6004, "text",
@@ -355,6 +357,12 @@ TEST_F(TableBuild, ThreadsGiveTheSumsOfAPlainLoopAndItsFirstBadRecord)
         Must(GFocal_GetCellValue(table, {}, items, value, missing));
         ASSERT_EQ(value, sum);
     }
+
+    std::string cut = records;
+    cut[9000 * Length + 15] = cut[11000 * Length + 15] = ','; // in the weight
+    UseRecords(cut);
+    EXPECT_EQ(Build(), ERROR_NOT_A_NUMBER);
+    EXPECT_NE(Message().find("Record 9001 of"), std::string::npos) << Message();
 
     records[9000 * Length] = records[11000 * Length] = '\t';
     records[11500 * Length - 1] = ' ';

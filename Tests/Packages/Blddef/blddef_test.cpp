@@ -133,6 +133,20 @@ TEST(RecordNumbers, AreThoseOfTheCLibraryToTheLastBit)
         EXPECT_EQ(GBlddef_ParseNumber(text), 0) << text;
 }
 
+TEST(RecordNumbers, AreReadWholeOrNotAtAll)
+{
+    const std::pair<std::string_view, double> whole[] = {
+        {" 5 kg ", 5}, {"12\0 34"sv, 12}, {"-1.5e3 ", -1500}, {"0012345678901234567", 12345678901234567}, {"n/a", 0}};
+    double value = 0;
+    for (const auto& [text, expected] : whole) {
+        EXPECT_EQ(GBlddef_RawValueToDouble(GDT_NUMERIC, text, 0, value), 0u) << text;
+        EXPECT_EQ(value, expected);
+    }
+    for (const char* text : {"12,50", ",50", "1 250", "1.250,5", "00o25", "- 5", "1e3 5"})
+        for (const uint32_t type : {GDT_NUMERIC, GDT_ZONED})
+            EXPECT_EQ(GBlddef_RawValueToDouble(type, text, 2, value), ERROR_NOT_A_NUMBER) << text;
+}
+
 TEST_F(DefinitionTest, ALabelMeansThePeriodThatBeginsInIt)
 {
     Create({0});
