@@ -478,8 +478,13 @@ TEST_F(ExtractBuild, AKeptTableTakesRecordsUnderTheirOwnItemsAlone)
         {{"1"}, {"Young"}, true, Refused, Refused, "no item"},
         {{"1"}, {"Young"}, false, Refused, 0, "no item"},
     };
+    GBlddef_SourceField* age = nullptr;
+    folder.Write("survey.qvx", "");
+    Must(definition->GetSourceFieldByName("Age", age));
     for (const auto& one : cases)
-        for (const bool kept : {true, false}) {
+        for (const auto& [isNew, isReplaced] : {std::pair{false, false}, {true, false}, {true, true}}) {
+            const bool kept = !isNew || isReplaced; // from a field that is another one now
+            definition->input.extractStamp = age->codeStamp = isReplaced;
             NewTable();
             Dimension("Age", Add, one.codes);
             label(table, one.labels);
@@ -489,7 +494,7 @@ TEST_F(ExtractBuild, AKeptTableTakesRecordsUnderTheirOwnItemsAlone)
                 Must(GFocal_DeleteItem(table, 0, item));
             }
             Dimension("Town", Add, {"a", "b"});
-            definition->output.temporary = !kept;
+            definition->output.temporary = isNew;
             user.answer = Shell::Answer::No;
             const ErrorCode code = Build();
             EXPECT_EQ(code, kept ? one.kept : one.fresh) << &one - cases << kept;
@@ -523,6 +528,10 @@ TEST_F(ExtractBuild, AKeptTableTakesRecordsUnderTheirOwnItemsAlone)
     Must(GFocal_FlushCells(table));
     Must(Build());
     EXPECT_NE(user.asked, "");
+
+    OneOf(NewGroup(), "Age", {"1"}); // a condition has nothing that it could be compared by
+    EXPECT_EQ(Build(), Refused);
+    EXPECT_NE(Message().find("has been replaced"), std::string::npos) << Message();
 }
 
 TEST_F(ExtractBuild, ASubsetMayTakeThePlaceOfItsSource)
