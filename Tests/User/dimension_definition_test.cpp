@@ -134,7 +134,7 @@ TEST_F(DimensionDefinition, WhatCannotBeUsedIsRefusedInTheDialog)
         {Write("empty.csv", ""), "first line"},
         {Write("wide.csv", "Code,Seventeen letters\n"), "Seventeen letters"},
         {Write("many.csv", "Code" + std::string(32, ',') + "\n"), "32 fields"},
-        {Path("absent.qvd"), "does not exist"},
+        {Path("absent.qvd"), "not there"},
         {Path("population.qvt"), "type"}};
     Add("Sex", [&](CDialog& dialog) {
         Named("Age")(dialog);
