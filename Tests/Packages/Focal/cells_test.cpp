@@ -567,17 +567,23 @@ TEST_F(CellModelTest, ARateOfTotalsIsNoTotalOfRates)
 
 TEST_F(CellModelTest, AMergedTableHasTheTotalsOfItsOwnGroups)
 {
+    struct Nobody : GFocal_MergeQuestion // is asked about totals that the other table has not worked out
+    {
+        ErrorCode Ask(GFocal_MergeConflict, bool&) override { return ERROR_FAILED; }
+        ErrorCode AskToKeepFigures(bool&) override { return ERROR_FAILED; }
+    } nobody;
     for (const int32_t member : {2, 1}) { // the other table, then this one
         Create({3});
+        Must(GFocal_SetMissingValueMode(table, true, true));
         Must(GFocal_SetGroup(table, 0, 0, GFOCAL_GROUP, std::array{member}));
         Must(GFocal_PutCell(table, std::array{1}, 10, 0, GFOCAL_REPLACE));
         Must(GFocal_PutCell(table, std::array{2}, 20, 0, GFOCAL_REPLACE));
-        Must(GFocal_CalculateGroups(table));
         if (member == 1) break;
         Must(GFocal_RenameTable(table, Path("other")));
         Must(GFocal_Close(table));
     }
-    Must(GFocal_MergeTable(table, Path("other"), true, nullptr));
+    Must(GFocal_CalculateGroups(table));
+    Must(GFocal_MergeTable(table, Path("other"), true, &nobody));
     double total = 0;
     uint8_t code = 0;
     Must(GFocal_GetCellValue(table, view, std::array{0}, total, code));
