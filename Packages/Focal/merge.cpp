@@ -92,9 +92,11 @@ ErrorCode OpenWithRule(const std::string& path, GFocal_OpenMode mode, bool skipM
 ErrorCode Replace(GFocal_Handle& handle, const std::string& path, const std::string& file, const std::string& copy,
                   bool skipMissingMembers)
 {
-    const ErrorCode checked = GFocal_CheckFile(handle); // a new edition may have come during the merge
+    if (const ErrorCode code = GFocal_CheckFile(handle)) { // a new edition has come during the merge
+        (void)GNfile_Delete(copy);
+        return GLOG_FAIL(code); // windows go on with the table that they show
+    }
     ErrorCode code = GFocal_Close(handle);
-    if (code == 0) code = checked;
     (void)CopyAccessRights(file, copy);
     if (code == 0) code = GNfile_ErrnoToCode(RenameOver(copy, file));
     const ErrorCode opened = OpenWithRule(path, GFocal_OpenMode::Any, skipMissingMembers, handle);

@@ -300,6 +300,9 @@ TEST_F(MergeTest, AsksWhenTextsDoNotAgree)
         std::string from, to;
     } slow(source, path);
     EXPECT_EQ(GFocal_MergeTable(table, source, true, &slow), ERROR_FILE_WAS_REPLACED);
+    EXPECT_EQ(DescribeTable(table), before); // windows show it
+    Must(GFocal_Close(table));
+    Must(GFocal_Open(path, GFocal_OpenMode::Write, table));
     Must(GFocal_GetMissingValueText(table, 2, GLANG_FRENCH, nullptr, &text));
     EXPECT_EQ(text, "Secret");
 }
