@@ -3,6 +3,7 @@
 #include "Packages/Defmsg/defmsg.h"
 #include "Packages/Strfl/strfl.h"
 #include "Platform/Base/path.h"
+#include "Resources/resource.h"
 #include "Tests/Platform/Base/test_folder.h"
 
 #include <map>
@@ -191,19 +192,20 @@ TEST_F(Languages, StringFileSaysWhatTheModulesSay)
 TEST_F(Languages, TextsAreFormattedInTheLanguageAskedFor)
 {
     CString text;
-    EXPECT_EQ(GLangm_FormatString(5599, text, "x"), 0u);
+    EXPECT_EQ(GLangm_FormatString(IDS_SYMBOL_IS_TAKEN, text, "x"), 0u);
     EXPECT_EQ(text, "The sign \x93x\x94 is already in use. Choose another one.");
-    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_FRENCH, text), 0u);
+    EXPECT_EQ(GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_TEXT, GLANG_FRENCH, text), 0u);
     EXPECT_EQ(text, "Manquant");
-    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_NEUTRAL, text), 0u);
+    EXPECT_EQ(GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_TEXT, GLANG_NEUTRAL, text), 0u);
     EXPECT_EQ(text, "Missing");
     text = {};
-    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, GLANG_COUNT, text), 0u); // a table may have it, the program has not
+    // A table may have this language, the program has not.
+    EXPECT_EQ(GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_TEXT, GLANG_COUNT, text), 0u);
     EXPECT_EQ(text, "Missing");
-    EXPECT_EQ(GLangm_FormatStringInLanguage(5597, 13, text), ERROR_NO_SUCH_LANGUAGE);
+    EXPECT_EQ(GLangm_FormatStringInLanguage(IDS_MISSING_VALUE_TEXT, 13, text), ERROR_NO_SUCH_LANGUAGE);
     EXPECT_EQ(GLangm_LoadString(4, text), 11772u);
 
-    EXPECT_EQ(GLangm_SetErrorMessage(5595, 6406, "A"), 6406u);
+    EXPECT_EQ(GLangm_SetErrorMessage(IDS_NO_SUCH_CODE, 6406, "A"), 6406u);
     EXPECT_EQ(GLog_GetMessage(text), 0u);
     EXPECT_EQ(text, "No item has the code \x93"
                     "A\x94.");
@@ -238,9 +240,9 @@ TEST_F(Languages, BoxesTellAndAsk)
     EXPECT_EQ(GLangm_ShowText("a", 0), ERROR_CANCELLED);
     EXPECT_EQ(GLangm_ShowText("a", 2), ERROR_CANCELLED);
     EXPECT_TRUE(listener.shown.empty());
-    EXPECT_EQ(GLangm_ShowStringWithNumber(2, 17, 5000), ERROR_CANCELLED);
-    EXPECT_EQ(GLangm_ShowStringWithNumber(5598, 8, 5000), ERROR_CANCELLED);
-    EXPECT_EQ(GLangm_ReportMessage(Shell::Kind::Error, 1033, "/a b"), ERROR_CANCELLED);
+    EXPECT_EQ(GLangm_ShowStringWithNumber(IDS_UNTITLED, 17, 5000), ERROR_CANCELLED);
+    EXPECT_EQ(GLangm_ShowStringWithNumber(IDS_TOO_MANY_FOOTNOTES, 8, 5000), ERROR_CANCELLED);
+    EXPECT_EQ(GLangm_ReportMessage(Shell::Kind::Error, IDS_FILE_OF_COMMAND_MISSING, "/a b"), ERROR_CANCELLED);
     ASSERT_EQ(listener.shown.size(), 3u);
     EXPECT_EQ(listener.shown[0].first, "Untitled: 17");
     EXPECT_EQ(listener.shown[1].first, "A cell has at most 8 footnotes.");
@@ -253,9 +255,9 @@ TEST_F(Languages, BoxesTellAndAsk)
     EXPECT_EQ(GLangm_ShowPendingMessage(), 0u);
 
     Shell::Answer answer = Shell::Answer::Retry;
-    EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::YesToAll, answer, 666, "T"), ERROR_CANCELLED);
+    EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::YesToAll, answer, IDS_ASK_SAVE_TABLE, "T"), ERROR_CANCELLED);
     EXPECT_EQ(answer, Shell::Answer::Retry);
-    EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, 666, "T"), 0u);
+    EXPECT_EQ(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer, IDS_ASK_SAVE_TABLE, "T"), 0u);
     EXPECT_EQ(answer, Shell::Answer::Cancel);
 }
 
@@ -276,11 +278,13 @@ TEST(LanguageModules, WhatIsThereIsSpoken)
     EXPECT_EQ(GLangm_GetCurrentLanguage(id), 0u);
     EXPECT_EQ(id, GLANG_FRENCH);
     EXPECT_EQ(GLangm_SetCurrentLanguage(GLANG_ENGLISH), 11770u);
-    EXPECT_EQ(GLangm_LoadString(2, text), 0u);
+    EXPECT_EQ(GLangm_LoadString(IDS_UNTITLED, text), 0u);
     EXPECT_EQ(text, "Sans titre");
     // What is written into tables and definitions is there all the same: months, field types, methods, periodicities.
     EXPECT_EQ(GLangm_LoadStringFile(StringFile()), 0u);
-    for (const uint32_t written : {12811u, 6423u, 6429u, 6940u, 6945u, 6952u, 6953u, 12824u, 12829u})
+    for (const uint32_t written :
+         {IDS_MONTH_12, IDS_FIELD_TYPE_LABEL, IDS_FIELD_TYPE_TIME_SERIES, IDS_METHOD_SUM, IDS_METHOD_WEIGHTS,
+          IDS_METHOD_VALUES, IDS_METHOD_VALUE_WEIGHTS, IDS_ANNUAL, IDS_DAILY})
         EXPECT_EQ(GLangm_FormatStringInLanguage(written, GLANG_ENGLISH, text), 0u) << written;
     GLangm_Terminate();
 
