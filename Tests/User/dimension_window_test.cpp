@@ -498,8 +498,9 @@ TEST_F(DimensionWindow, ADataFileHasThisWindowAlone)
     GFocal_Handle table = GFOCAL_NO_TABLE;
     ASSERT_EQ(GFocal_CreateTable(Path("towns.qvd"), table), 0u);
     ASSERT_EQ(GFocal_AddDimension(table, "Town", 0), 0u);
-    for (int32_t i = 0, item = 0; i < 1000; ++i)
+    for (int32_t i = 0, item = 0; i <= 1000; ++i)
         ASSERT_EQ(GFocal_AddItem(table, 0, CString::Formatted("%d", i), item), 0u);
+    ASSERT_EQ(GFocal_DeleteItem(table, 0, 500), 0u); // no other has its number now
     ASSERT_EQ(GFocal_Close(table), 0u);
 
     GTabrixView* view = nullptr;
@@ -512,7 +513,7 @@ TEST_F(DimensionWindow, ADataFileHasThisWindowAlone)
     List().GetParentFrame()->SendMessage(WM_CLOSE);
     ASSERT_EQ(OpenFileIntoWindow(Path("towns.qvd"), view), 0u);
     EXPECT_EQ(Texts(CODE, 0, 2), "first,1");
-    std::ofstream(Path("names.csv")) << "Code,Name\n1,Spa\n";
+    std::ofstream(Path("names.csv")) << "Code,Name\n1,Spa\nnew,Bath\n";
     Confirm(ID_IMPORT_ITEMS, [&](CDialog& dialog) { dialog.Item(IDC_FILE_NAME).SetWindowPath(Path("names.csv")); });
     EXPECT_EQ(Texts(LABEL, 1, 1), "Spa");
     int32_t flag = 0;
