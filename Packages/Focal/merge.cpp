@@ -7,6 +7,7 @@
 #include "Platform/Base/path.h"
 
 #include <filesystem>
+#include <fstream>
 
 // Merging two tables: the files, and the texts of the table as a whole.
 
@@ -88,13 +89,26 @@ ErrorCode OpenWithRule(const std::string& path, GFocal_OpenMode mode, bool skipM
     return 0;
 }
 
-// The merged copy becomes the table. Without success the old one is open again; where it is not, the copy stays too.
-ErrorCode Replace(GFocal_Handle& handle, const std::string& path, const std::string& file, const std::string& copy,
-                  bool skipMissingMembers)
+// Of all its bytes: the table knows only what it has read.
+uint64_t SumOf(const std::string& path)
 {
-    if (const ErrorCode code = GFocal_CheckFile(handle)) { // a new edition has come during the merge
+    std::ifstream file(path, std::ios::binary);
+    std::string part(1 << 20, '\0');
+    uint64_t sum = 0;
+    while (file.read(part.data(), std::ssize(part)), file.gcount() > 0)
+        sum = sum * 31 + std::hash<std::string_view>()({part.data(), static_cast<size_t>(file.gcount())});
+    return sum;
+}
+
+// The merged copy becomes the table. Without success the old one is open again; where it is not, the copy stays too.
+ErrorCode Replace(GFocal_Handle& handle, const std::string& path, const std::string& file, uint64_t sum,
+                  const std::string& copy, bool skipMissingMembers)
+{
+    ErrorCode unchanged = GFocal_CheckFile(handle);
+    if (unchanged == 0 && FileExists(file) && SumOf(file) != sum) unchanged = ERROR_FILE_WAS_REPLACED;
+    if (unchanged != 0) { // a new edition has come during the merge
         (void)GNfile_Delete(copy);
-        return GLOG_FAIL(code); // windows go on with the table that they show
+        return GLOG_FAIL(unchanged); // windows go on with the table that they show
     }
     ErrorCode code = GFocal_Close(handle);
     (void)CopyAccessRights(file, copy);
@@ -128,6 +142,7 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
         const std::string path = table->path;
         const bool skipMissingMembers = table->skipMissingMembers;
         const std::string file = std::filesystem::canonical(path); // which the path may be a link to
+        const uint64_t sum = SumOf(file);
         std::string copy;
         GLOG_TRY(MakeMergeCopy(*table, file, sourcePath, copy));
         GFocal_Handle merged = GFOCAL_NO_TABLE;
@@ -140,6 +155,6 @@ ErrorCode GFocal_MergeTable(GFocal_Handle& handle, std::string_view sourcePath, 
             (void)(merged != GFOCAL_NO_TABLE ? GFocal_CloseAndDelete(merged) : GNfile_Delete(copy));
             return GLOG_FAIL(code);
         }
-        return Replace(handle, path, file, copy, skipMissingMembers);
+        return Replace(handle, path, file, sum, copy, skipMissingMembers);
     });
 }

@@ -70,8 +70,9 @@ ErrorCode ClearBlock(PFocal_Table& table, const SlotMask& slots, uint32_t block,
     if (marked == 0) return 0;
     if (marked == PFOCAL_BLOCK_CELLS)
         return GIfile_WriteComponent(table.file.get(), PFOCAL_CELLS, static_cast<int32_t>(block), {});
-    // What is damaged stays as it is: nobody can read it, in a new item neither.
-    if (const ErrorCode code = cells.Load(table, block)) return PFocal_IsDamage(code) ? 0 : GLOG_FAIL(code);
+    // What is damaged stays as it is: nobody can read it, in a new item neither. What is behind the end may still come.
+    if (const ErrorCode code = cells.Load(table, block))
+        return PFocal_IsDamage(code) && code != ERROR_FILE_ENDS_EARLY ? 0 : GLOG_FAIL(code);
     cells.ClearCells(mask);
     return cells.Save();
 }
