@@ -63,6 +63,7 @@ protected:
         CPrintSetup::Current().SetPrinter({});
         Drive::AnswerNext(IDOK);
         Drive::AnswerNext([&](CDialog& files) {
+            EXPECT_LT(files.Item(IDC_FILE_NAME).GetWindowText().GetLength(), 20) << "has no folder in it";
             files.Item(IDC_FILE_NAME).SetWindowPath(Path("query.pdf"));
             Drive::ClickItem(files, IDOK);
         });
