@@ -27,10 +27,14 @@ Step FindStep(double span)
     return {*mantissa * unit, static_cast<int32_t>(std::clamp<double>(decimals, 0, MostDecimals))};
 }
 
+// As it reads when it is written.
 double Rounded(double value, int32_t decimals)
 {
-    const double units = std::pow(10, decimals);
-    return std::abs(value * units) < 1e15 ? std::round(value * units) / units : value;
+    CString text;
+    bool isNumber = false;
+    GStr_FormatNumber(text, value, decimals, false, false);
+    GStr_ToDouble(text, value, isNumber);
+    return value;
 }
 
 // As good as a mean is: a third would never end.
@@ -75,7 +79,7 @@ GQvmap_Scale GQvmap_GetNiceScale(double least, double greatest)
 }
 
 GQvmap_Classes::GQvmap_Classes(GQvmap_Mode mode, std::span<const GQvmap_Figure> figures, int32_t decimals)
-    : m_mode(mode), m_decimals(decimals), m_isEmpty(figures.empty())
+    : m_mode(mode), m_decimals(mode == GQvmap_Mode::HighLow ? decimals : MostDecimals), m_isEmpty(figures.empty())
 {
     if (m_isEmpty) return;
     m_least = m_greatest = figures[0].value_or(0);
