@@ -413,7 +413,12 @@ TEST_F(Charts, LongNamesAreCutWhereTheyDiffer)
     ChooseType(IDC_CHART_PIE);
     EXPECT_TRUE(Shown().legend[1].Bytes().ends_with("since")) << "beside the chart they take several lines";
     Drive::Drag(*m_chart, Find(TChart_Hit::Legend), {Plot().CenterPoint().x, 2});
-    EXPECT_EQ(Shown().legend[0], "Less than a year, without those who were\x85") << "or few would find room";
+    EXPECT_EQ(Shown().legend[0], "Less than a year, without those who were born abroad");
+    const std::string same(81, 'a');
+    name(2, (same + "b").c_str());
+    name(3, (same + "c").c_str());
+    ASSERT_EQ(RefreshTableWindow(m_grid, RefreshAll), 0u);
+    EXPECT_EQ(Shown().legend[0], "Less than a year, without those who were\x85") << "more would not help";
 }
 
 TEST_F(Charts, WithoutColoursSevenLinesDiffer)
