@@ -69,7 +69,7 @@ void CMapView::OnUpdateCommand(CCmdUI& ui)
     case ID_SAVE_VIEW:
         return ui.Enable(m_binding->CanSaveLabelPositions());
     default:
-        return ui.Enable(!Map().IsEmpty());
+        return ui.Enable(m_isOutdated || !Map().IsEmpty()); // the new item may have one
     }
 }
 
