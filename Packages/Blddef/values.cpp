@@ -55,14 +55,16 @@ double Zoned(double digits, int32_t decimals)
     return digits / (listed ? PowersOfTen[decimals] : std::pow(10.0, decimals));
 }
 
-// A number that is cut would be counted as another one. But a unit may follow, and a zero byte ends the field.
+// A number that is cut at a separator would be counted as another one. Behind anything else digits are no part of it,
+// as in "120 m2".
 ErrorCode ReadWhole(std::string_view bytes, double& value)
 {
+    constexpr std::string_view separators = ",.'\x92\xA0Oo"; // with both apostrophes and the no-break space
     std::string_view rest;
     value = GBlddef_ParseNumber(bytes, rest);
     for (const char c : rest) {
-        if (c == '\0') break;
         if (IsDigit(c)) return GLOG_FAIL(ERROR_NOT_A_NUMBER);
+        if (c != ' ' && separators.find(c) == separators.npos) break;
     }
     return 0;
 }
