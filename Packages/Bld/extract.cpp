@@ -9,6 +9,7 @@
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Focalu/groups.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Ldqvx/ldqvx.h"
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
@@ -116,7 +117,9 @@ private:
         if (place.kind == GBlddef_FieldKind::Grouping)
             return PrepareSeries(number, m_definition.GetGroupings()[place.index], dimension);
         if (place.kind != GBlddef_FieldKind::Source) return GLOG_FAIL(ERROR_FAILED);
-        dimension.path = m_definition.GetSourceFields()[place.index].codeFile;
+        const GBlddef_SourceField& field = m_definition.GetSourceFields()[place.index];
+        GLOG_TRY(GLdqvx_CheckField(m_definition, field));
+        dimension.path = field.codeFile;
         return GFocal_ForEachItem(m_table, number, [&](int32_t item, bool&) -> ErrorCode {
             dimension.items.push_back(item);
             return 0;
@@ -201,6 +204,7 @@ private:
         for (const int32_t field : m_variables.GetFields()) {
             if (field == GBld_CellVariables::Constant) continue;
             GFocal_ExtractKind kind = GFocal_ExtractKind::Coded;
+            GLOG_TRY(GLdqvx_CheckField(m_definition, m_definition.GetSourceFields()[field]));
             GLOG_TRY(Open(m_definition.GetSourceFields()[field].codeFile, input));
             GLOG_TRY(GFocal_GetExtractKind(input->table, kind));
             if (kind != GFocal_ExtractKind::Numeric) return GLOG_FAIL(ERROR_FAILED);

@@ -3,6 +3,7 @@
 #include "Packages/Blddef/blddef.h"
 #include "Packages/Focalu/focalu.h"
 #include "Packages/Langm/langm.h"
+#include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Query/query.h"
 #include "Resources/resource.h"
 
@@ -82,6 +83,7 @@ private:
     {
         GBlddef_SourceField* field = nullptr;
         GLOG_TRY(m_definition.GetSourceFieldByName(leaf.GetFieldName(), field));
+        GLOG_TRY(GLdqvx_CheckField(m_definition, *field));
         return GFocalu_ReadTable(field->codeFile, [&](GFocal_Handle table) -> ErrorCode {
             if (const auto* numeric = dynamic_cast<const GRecnst_NumericLeaf*>(&leaf))
                 return TestRecords<double>(table, words, [&](double number) {

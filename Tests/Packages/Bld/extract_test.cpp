@@ -479,7 +479,7 @@ TEST_F(ExtractBuild, AKeptTableTakesRecordsUnderTheirOwnItemsAlone)
         {{"1"}, {"Young"}, false, Refused, 0, "no item"},
     };
     GBlddef_SourceField* age = nullptr;
-    folder.Write("survey.qvx", "");
+    Must(GLdqvx_WriteExtract(definition->input.extractPath, *definition));
     Must(definition->GetSourceFieldByName("Age", age));
     for (const auto& one : cases)
         for (const auto& [isNew, isReplaced] : {std::pair{false, false}, {true, false}, {true, true}}) {
@@ -532,6 +532,33 @@ TEST_F(ExtractBuild, AKeptTableTakesRecordsUnderTheirOwnItemsAlone)
     OneOf(NewGroup(), "Age", {"1"}); // a condition has nothing that it could be compared by
     EXPECT_EQ(Build(), Refused);
     EXPECT_NE(Message().find("has been replaced"), std::string::npos) << Message();
+}
+
+TEST_F(ExtractBuild, NumbersAreNeverThoseOfAFieldThatHasTakenTheDataTable)
+{
+    const std::string path = definition->input.extractPath;
+    GBlddef_SourceField* weight = nullptr;
+    Must(GLdqvx_WriteExtract(path, *definition));
+    Must(definition->GetSourceFieldByName("W", weight));
+    definition->input.extractStamp = weight->codeStamp = 1;
+    Dimension("Sex", Add, {"M", "F", "X"});
+    Dimension("Town", Add, {"a", "b"});
+    Weight("W");
+    Must(Build()); // only its texts were corrected
+
+    GBlddef_Definition theirs;
+    GBlddef_FieldPlace place;
+    Must(GLdqvx_ReadExtract(path, theirs));
+    Must(theirs.LookupField("W", place));
+    Must(theirs.RemoveField(place));
+    Must(theirs.AddSourceFieldFromTable("Other", weight->codeFile, GDT_RAW));
+    Must(GLdqvx_WriteExtract(path, theirs));
+    EXPECT_EQ(Build(), ERROR_FAILED);
+    EXPECT_NE(Message().find("has been replaced"), std::string::npos) << Message();
+    definition->ClearWeightField();
+    Must(Build()); // without it
+    Within(NewGroup(), "W", ">=0");
+    EXPECT_EQ(Build(), ERROR_FAILED);
 }
 
 TEST_F(ExtractBuild, ASubsetMayTakeThePlaceOfItsSource)
