@@ -15,8 +15,8 @@ ErrorCode GLdqvu_LoadJob(const std::string& path, bool refuseExisting, bool askF
                          std::unique_ptr<GBlddef_Definition>& definition);
 // The input of a job as it stands there (see Path::FromStored); 5960 when it names none.
 ErrorCode GLdqvu_ReadSource(const std::string& path, CString& source);
-// The table that the job puts a new one in place of; empty when it does not.
-ErrorCode GLdqvu_ReadReplacedTable(const std::string& path, std::string& table);
+// The table that the job fills, and whether it puts a new one in its place; empty for an untitled one.
+ErrorCode GLdqvu_ReadTable(const std::string& path, std::string& table, bool& isReplaced);
 
 // The definition with what its open table tells. Replaces the file whole or not at all; afterwards it is the
 // definition's job, and the definition is not modified. Write the layout first where the structure has changed.

@@ -179,13 +179,14 @@ ErrorCode GLdqvu_ReadSource(const std::string& path, CString& source)
     return source.IsEmpty() ? GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_NO_SOURCE, PLdqvu_NoSourceOrLayout)) : 0;
 }
 
-ErrorCode GLdqvu_ReadReplacedTable(const std::string& path, std::string& table)
+ErrorCode GLdqvu_ReadTable(const std::string& path, std::string& table, bool& isReplaced)
 {
     PLdqvu_Job job;
     GBlddef_Output output;
     table.clear();
     GLOG_TRY(job.Open(path));
     GLOG_TRY(ResolveOutput(job, output));
-    if (!output.temporary && output.ifFileExists == GBlddef_IfFileExists::Replace) table = output.tablePath;
+    if (!output.temporary) table = output.tablePath;
+    isReplaced = output.ifFileExists == GBlddef_IfFileExists::Replace;
     return 0;
 }

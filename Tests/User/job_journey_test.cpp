@@ -233,6 +233,31 @@ TEST_F(Jobs, OpeningOneChangesNoTableUnasked)
     }
 }
 
+TEST_F(Jobs, OfTheNightHaveTheirFiguresOnTheDiskAtOnce)
+{
+    WriteJob("night.qvu", "Name=out.qvt\nIfFileExists=Zero");
+    WriteJob("once.qvu", "Name=locked.qvt\nReadOnly=TRUE");
+    ASSERT_EQ(OpenCommandLineFiles({Path("once.qvu")}), 0u);
+    Drive::Settle();
+    std::filesystem::copy(Path("locked.qvt"), Path("copy.qvt"));
+    Open("copy.qvt");
+    EXPECT_EQ(Sum(ReadCells()), 10001);
+    for (const char* const copy : {"monday.qvt", "tuesday.qvt"}) {
+        ASSERT_EQ(OpenCommandLineFiles({Path("night.qvu")}), 0u);
+        Drive::Settle();
+        std::filesystem::copy(Path("out.qvt"), Path(copy));
+        Open(copy);
+        EXPECT_EQ(Sum(ReadCells()), 10001) << copy;
+        Choose(ID_FILE_CLOSE);
+
+        GFocal_Handle other = GFOCAL_NO_TABLE; // an edition that somebody puts in its place while its window is open
+        ASSERT_EQ(GFocal_Open(Path(copy), GFocal_OpenMode::Write, other), 0u);
+        EXPECT_EQ(GFocal_RemoveData(other), 0u);
+        EXPECT_EQ(GFocal_Close(other), 0u);
+        std::filesystem::rename(Path(copy), Path("out.qvt"));
+    }
+}
+
 TEST_F(Jobs, ASecondRunSaysWhyItCannotHaveItsTable)
 {
     WriteJob("locked.qvu", "Name=out.qvt\nReadOnly=TRUE");
