@@ -37,7 +37,7 @@ class CInputClock : public QObject
 {
 public:
     CInputClock() { qApp->installEventFilter(this); }
-    std::chrono::steady_clock::time_point m_last = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point m_last;
 
 protected:
     bool eventFilter(QObject*, QEvent* event) override

@@ -20,7 +20,7 @@ private:
     std::unique_ptr<Impl> m_impl;
 };
 
-// When somebody last used the keyboard or a button of the mouse in any window; the first call counts as such.
+// When somebody last used the keyboard or a button of the mouse in any window, since the first call of this.
 std::chrono::steady_clock::time_point GetLastInput();
 // Whether nothing is lost when the dialog in front is cancelled: nobody has used it since it opened, or it is a box,
 // whose text the caller gets. False when there is none.
