@@ -59,12 +59,12 @@ double Zoned(double digits, int32_t decimals)
 // as in "120 m2".
 ErrorCode ReadWhole(std::string_view bytes, double& value)
 {
-    constexpr std::string_view separators = ",.'\x92\xA0Oo"; // with both apostrophes and the no-break space
+    constexpr std::string_view separators = " ,.'Oo";
     std::string_view rest;
     value = GBlddef_ParseNumber(bytes, rest);
     for (const char c : rest) {
         if (IsDigit(c)) return GLOG_FAIL(ERROR_NOT_A_NUMBER);
-        if (c != ' ' && separators.find(c) == separators.npos) break;
+        if ((c & 0x80) == 0 && separators.find(c) == separators.npos) break; // no-break spaces, in any character set
     }
     return 0;
 }

@@ -95,7 +95,9 @@ ErrorCode GFocal_Save(GFocal_Handle handle)
     return PFocal_Call(handle, GFocal_LockMode::WriteUnchecked, [&](PFocal_Table& table) -> ErrorCode {
         if (table.readOnlyFile) return 0;
         GLOG_TRY(WriteEverything(table));
-        return GIfile_Flush(table.file.get());
+        const ErrorCode code = GIfile_Flush(table.file.get());
+        table.changed = code != 0; // what waits there is not on the disk yet
+        return code;
     });
 }
 

@@ -144,7 +144,7 @@ TEST(RecordNumbers, AreReadWholeOrNotAtAll)
         EXPECT_EQ(GBlddef_RawValueToDouble(GDT_NUMERIC, text, 0, value), 0u) << text;
         EXPECT_EQ(value, expected);
     }
-    for (const char* text : {"12,50", ",50", "1 250", "1\240250", "1.250,5", "00o25", "- 5", "1e3 5"})
+    for (const char* text : {"12,50", ",50", "1 250", "1\240250", "1\u202F250", "1.250,5", "00o25", "- 5", "1e3 5"})
         for (const uint32_t type : {GDT_NUMERIC, GDT_ZONED})
             EXPECT_EQ(GBlddef_RawValueToDouble(type, text, 2, value), ERROR_NOT_A_NUMBER) << text;
 }

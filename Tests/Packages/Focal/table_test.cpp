@@ -505,6 +505,9 @@ TEST_F(TableTest, ChangesWaitForRoomOnTheDisk)
             EXPECT_EQ(change(), 0u) << n;
             const std::string after = DescribeTable(table);
             if (n > 0) EXPECT_NE(GFocal_Save(table), 0u) << n;
+            bool isModified = false;
+            EXPECT_EQ(GFocal_IsModified(table, isModified), 0u);
+            EXPECT_TRUE(isModified) << n;
             FileFault::Disarm();
             if (n == 0) done = after;
             EXPECT_EQ(after, done) << n;
