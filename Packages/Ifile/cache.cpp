@@ -5,6 +5,8 @@
 
 // With more than this waiting for the disk, going on would only fill the memory too.
 static constexpr size_t MostWaitingBytes = size_t{1} << 30;
+// So many changed components tell another edition of the file from ours.
+static constexpr int32_t MostFormer = 64;
 
 const GIfile_Array* GIfile_Cache::Find(int32_t subfile, int32_t component)
 {
@@ -69,6 +71,7 @@ ErrorCode GIfile_Cache::Put(int32_t subfile, int32_t component, const GIfile_Arr
         Entry& entry = *m_places[key];
         (entry.waiting ? m_waitingBytes : m_bytes) += size - entry.Size();
         entry.array = array;
+        if (changed && !entry.changed && ++m_changes > MostFormer) entry.stored.reset();
         entry.changed = changed;
         return 0;
     }
@@ -96,6 +99,7 @@ void GIfile_Cache::ForgetChanges()
 {
     while (!m_waiting.empty())
         Erase(m_waiting.begin());
+    m_changes = 0;
     for (Entry& entry : m_entries) {
         entry.changed = false;
         entry.stored = entry.array;

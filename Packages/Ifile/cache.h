@@ -21,7 +21,7 @@ public:
     const GIfile_Array* Find(int32_t subfile, int32_t component);
     // The same when it has changed; its place in the order stays.
     const GIfile_Array* FindChanged(int32_t subfile, int32_t component) const;
-    // What the file has of it, also when it has changed. Null when that is not known.
+    // What the file has of it, also when it has changed, as is kept for the first ones. Null when that is not known.
     const GIfile_Array* FindStored(int32_t subfile, int32_t component) const;
     // Makes room and keeps the array, in the place of an older copy.
     ErrorCode Put(int32_t subfile, int32_t component, const GIfile_Array& array, bool changed, Writer write);
@@ -60,6 +60,7 @@ private:
     Entries m_entries;
     Entries m_waiting;
     size_t m_waitingBytes = 0;
+    int32_t m_changes = 0; // since the last save
     std::unordered_map<uint64_t, Entries::iterator> m_places;
     size_t m_bytes = 0;
     const size_t m_mostBytes;
