@@ -62,6 +62,7 @@ private:
             CString name;
             GBlddef_FieldPlace place;
             GLOG_TRY(fields.GetFieldName(index, name));
+            GLOG_TRY(GLdqvx_CheckField(m_source, m_source.GetSourceFields()[index]));
             if (m_subset.FindField(name, place) && place.kind == GBlddef_FieldKind::Source) kept[place.index] = true;
         }
         if (int32_t weight = 0; m_subset.GetWeightField(weight) && !kept[weight]) m_subset.ClearWeightField();

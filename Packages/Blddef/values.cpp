@@ -59,12 +59,13 @@ double Zoned(double digits, int32_t decimals)
 // as in "120 m2".
 ErrorCode ReadWhole(std::string_view bytes, double& value)
 {
-    constexpr std::string_view separators = " ,.'Oo";
+    // Also ’ and no-break spaces, in code page 1252 and the bytes of UTF-8.
+    constexpr std::string_view separators = " ,.'Oo\x92\xA0\xC2\xE2\x80\x99\xAF";
     std::string_view rest;
     value = GBlddef_ParseNumber(bytes, rest);
     for (const char c : rest) {
         if (IsDigit(c)) return GLOG_FAIL(ERROR_NOT_A_NUMBER);
-        if ((c & 0x80) == 0 && separators.find(c) == separators.npos) break; // no-break spaces, in any character set
+        if (separators.find(c) == separators.npos) break;
     }
     return 0;
 }

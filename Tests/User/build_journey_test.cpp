@@ -317,8 +317,13 @@ TEST_F(Building, ThePageOfAFieldGoesWithIt)
     }
     ASSERT_EQ(Main().MDIGetChildren().size(), 4u);
     Drive::Choose(Main(), ID_NEXT_LANGUAGE);
-    Drive::AnswerNext(IDYES);
+    Drive::AnswerNext([&](CDialog& question) {
+        std::string extract = Read("strikes.qvx"); // a colleague corrects it meanwhile
+        Write("strikes.qvx", extract.replace(extract.find("Field3=Month"), 12, "Field3=Moon"));
+        Drive::ClickItem(question, IDYES);
+    });
     Drive::Choose(Main(), ID_REMOVE_FIELD);
+    EXPECT_NE(Read("strikes.qvx").find("=Moon,"), std::string::npos);
     EXPECT_TRUE(Said("Vitesse")); // as the bar calls it
     EXPECT_EQ(Main().MDIGetChildren().size(), 2u);
     EXPECT_FALSE(FileExists(Path("speed.qvd")));

@@ -7,7 +7,6 @@
 #include "Packages/Fildlg/fildlg.h"
 #include "Packages/Langm/langm.h"
 #include "Packages/Ldqvu/ldqvu.h"
-#include "Packages/Ldqvx/ldqvx.h"
 #include "Packages/Prefs/prefs.h"
 #include "Packages/Tabrix/Common/progress.h"
 #include "Packages/Tabrix/Records/extract_file.h"
@@ -119,8 +118,6 @@ ErrorCode SaveExtract(GTabrixView& window)
     GLOG_TRY(fields.Attach(*definition, records.language, language));
     GLOG_TRY(GPrefs_GetSortQvx(sorted));
     GLOG_TRY(GExpfld_Run(fields, sorted, records.useQuery, records.chosen));
-    for (const int32_t field : records.chosen)
-        GLOG_TRY(GLdqvx_CheckField(*definition, definition->GetSourceFields()[field]));
 
     int32_t type = GFnutil_Extract;
     std::string path;
