@@ -6,7 +6,7 @@
 // With more than this waiting for the disk, going on would only fill the memory too.
 static constexpr size_t MostWaitingBytes = size_t{1} << 30;
 // So many changed components tell another edition of the file from ours.
-static constexpr int32_t MostFormer = 64;
+static constexpr int32_t MostFormer = 1000;
 
 const GIfile_Array* GIfile_Cache::Find(int32_t subfile, int32_t component)
 {
