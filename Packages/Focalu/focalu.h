@@ -4,6 +4,7 @@
 #include "Packages/Lang/lang.h"
 
 class GLngdat_LanguageData;
+class GTscalc_Settings;
 
 // Small jobs on a table that take several calls of the engine. What was done before a failure stays done.
 
@@ -33,6 +34,9 @@ ErrorCode GFocalu_FormatItemPeriod(GFocal_Handle table, GLang_ID language, int32
 // A group of all items that are no groups themselves, first in the order. Nothing when there is one with its code;
 // ERROR_FAILED for more than 8000 items, ERROR_NO_MEMBERS for none.
 ErrorCode GFocalu_AddTotalItem(GFocal_Handle table, int32_t dimension);
+
+// Of a time series, the settings that read each cell as it is stored; of other tables, as they were.
+ErrorCode GFocalu_ChooseStoredPeriods(GFocal_Handle table, GTscalc_Settings& settings);
 
 // ---- Fields and dimensions ----
 

@@ -1,3 +1,4 @@
+#include "Packages/Focalu/focalu.h"
 #include "Packages/Zqvt/zqvt_p.h"
 
 #include <unordered_set>
@@ -16,12 +17,8 @@ ErrorCode HasMissingValues(const GZview_View& view, PZqvt_Dimensions dimensions,
     bool hasTime = false;
     GLOG_TRY(view.HasTimeDimension(hasTime));
     GTscalc_Settings asStored;
-    if (hasTime) {
-        int32_t periodicity = 0;
-        GLOG_TRY(GFocal_GetPeriodicity(view.GetTable(), periodicity));
-        asStored.SetTargetPeriodicity(periodicity);
-        GLOG_TRY(GFocal_GetSortedItems(view.GetTable(), dimensions.back().source, dimensions.back().items));
-    }
+    GLOG_TRY(GFocalu_ChooseStoredPeriods(view.GetTable(), asStored));
+    if (hasTime) GLOG_TRY(GFocal_GetSortedItems(view.GetTable(), dimensions.back().source, dimensions.back().items));
     return PZqvt_ForEachPiece(view, asStored, dimensions, nullptr, [&](const PZqvt_Cells& cells) -> ErrorCode {
         has = has || std::ranges::any_of(cells.codes, [](uint8_t code) { return code != 0; });
         return 0;
