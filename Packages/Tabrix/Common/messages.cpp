@@ -169,16 +169,12 @@ void ReportErrorOnce(const CWnd& window, ErrorCode code)
     if (GMainFrame* const frame = GMainFrame::Get()) frame->PostMessage(GMainFrame::ReportErrorMessage, code);
 }
 
-ErrorCode WriteErrorsToLog()
-{
-    const ErrorCode code = GLog_ReportEvents("TZV");
-    if (code != 0) MessageBox(nullptr, "GLog_ReportEvents reported a failure");
-    return code;
-}
-
 ErrorCode ShowLog()
 {
-    GLOG_TRY(WriteErrorsToLog());
+    if (const ErrorCode code = GLog_ReportEvents("TZV")) {
+        MessageBox(nullptr, "GLog_ReportEvents reported a failure");
+        return code;
+    }
     std::string path;
     GLOG_TRY(GLog_GetLogFileName(path));
     GLogViewerDialog viewer;
