@@ -388,6 +388,7 @@ struct CSession
     std::optional<CPoint> cursor; // of a test, in place of the real one
     bool idlePending = false;
     int jobs = 0;
+    bool holdsInput = false;
     bool closeWanted = false;
     void CloseIfWanted();
     std::vector<CWnd*> modals; // the innermost is the last
