@@ -43,10 +43,12 @@ protected:
         ensureCursorVisible();
         return true;
     }
-    // Where Enter is for the dialog, the text is one paragraph, however it wraps.
+    // Where Enter is for the dialog, the text is one paragraph, however it wraps. Words and figures that stood in two
+    // lines or columns stay apart.
     void InsertIntoParagraph(QString text)
     {
-        text.removeIf([](QChar c) { return c == u'\t' || c == u'\r' || c == u'\n'; });
+        static const QRegularExpression breaks(QStringLiteral(" *[\t\r\n][ \t\r\n]*"));
+        text.replace(breaks, QStringLiteral(" "));
         const qsizetype room = Room();
         const bool isCut = room > 0 && text.size() > room;
         if (isCut) text.truncate(room);

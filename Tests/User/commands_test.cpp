@@ -463,12 +463,12 @@ TEST_F(Commands, AFootnoteIsWrittenInBothLanguagesAndGivenToACell)
             Clipboard::SetText("x\ty\r\nz ");
             d.Item<CEdit>(IDC_ENTRY_TEXT).Paste();
             Drive::Press(d.Item(IDC_ENTRY_TEXT), "Ctrl+Return");
-            EXPECT_EQ(d.Item(IDC_ENTRY_TEXT).GetWindowText(), "xyz ");
+            EXPECT_EQ(d.Item(IDC_ENTRY_TEXT).GetWindowText(), "x y z ");
             Clipboard::SetText(CString('1', 990) + "\r\n" + CString('2', 90));
             Drive::AnswerNext(IDOK); // the end was left out
             d.Item<CEdit>(IDC_ENTRY_TEXT).Paste();
             Drive::Settle();
-            EXPECT_EQ(d.Item(IDC_ENTRY_TEXT).GetWindowText(), "xyz " + CString('1', 990) + "222222");
+            EXPECT_EQ(d.Item(IDC_ENTRY_TEXT).GetWindowText(), "x y z " + CString('1', 990) + " 222");
             Put(d, IDC_ENTRY_TEXT, "xyz ");
             ExpectRefusal(d, "in use already");
             Put(d, IDC_ENTRY_SIGN, mark);
