@@ -52,6 +52,7 @@ public:
 protected:
     ErrorCode DoInitDialog(bool& focusSet) override;
     ErrorCode DoOK(bool& close) override;
+    void OnCancel() override;
 
 private:
     ErrorCode ShowHeadings();

@@ -469,6 +469,8 @@ TEST_F(Commands, AFootnoteIsWrittenInBothLanguagesAndGivenToACell)
             d.Item<CEdit>(IDC_ENTRY_TEXT).Paste();
             Drive::Settle();
             EXPECT_EQ(d.Item(IDC_ENTRY_TEXT).GetWindowText(), "x y z " + CString('1', 990) + " 222");
+            Drive::AnswerNext(IDNO); // the text would be lost
+            Drive::Press(d.Item(IDC_ENTRY_TEXT), "Escape");
             Put(d, IDC_ENTRY_TEXT, "xyz ");
             ExpectRefusal(d, "in use already");
             Put(d, IDC_ENTRY_SIGN, mark);
