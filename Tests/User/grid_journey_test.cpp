@@ -518,6 +518,7 @@ TEST_F(Grid, DeleteLeavesACellThatCannotBeMissing)
     GTableView& grid = Open("plain.qvt");
     Drive::Press(grid, "Delete");
     EXPECT_EQ(ValueOf(grid), 7);
+    Drive::AnswerNext(IDOK);
     Paste("-");
     EXPECT_EQ(ValueOf(grid), 7);
 }

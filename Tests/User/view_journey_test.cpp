@@ -116,8 +116,11 @@ TEST_F(Views, CellsAreCopiedAndOneIsPasted)
     ASSERT_EQ(m_grid->MoveCurrentCell(2, 0, true), 0u);
     Paste("1234\r\n");
     EXPECT_EQ(Copied(), "1234");
-    for (const char* refused : {"1\t2", "many", "\r\n", "11.828", " -1.000 "})
+    for (const char* refused : {"1\t2", "many", "\r\n", "11.828", " -1.000 "}) {
+        Drive::AnswerNext(IDOK);
         Paste(refused);
+        Drive::ExpectAllAnswered();
+    }
     EXPECT_EQ(Copied(), "1234");
     for (const auto& [text, shown] :
          {std::pair("0.828", "1"), {"11.83", "12"}, {"1000.400", "1000"}, {"11,828", "12"}}) {
