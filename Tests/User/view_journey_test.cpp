@@ -127,6 +127,9 @@ TEST_F(Views, CellsAreCopiedAndOneIsPasted)
         Paste(text); // none of them is thousands, to this user
         EXPECT_EQ(Copied(), shown);
     }
+    Drive::Press(*m_grid, "Ctrl+Insert Down Shift+Insert"); // keys of the same commands
+    EXPECT_EQ(Copied(), "12");
+    Drive::Press(*m_grid, "Up");
     Paste("..\n");
     ASSERT_EQ(Model().SelectRange(AGE, Position(2), Position(2)), 0u);
     ASSERT_EQ(Model().SelectRange(YEAR, Position(0), Position(0)), 0u);
