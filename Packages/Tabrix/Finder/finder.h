@@ -101,4 +101,5 @@ private:
     std::vector<FinderEntry*> m_rows;
     std::string m_chosen;
     bool m_isBusy = false;
+    bool m_hasToldLeftOut = false; // of this folder: what cannot be read is so in each search
 };
