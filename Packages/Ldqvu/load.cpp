@@ -101,6 +101,7 @@ ErrorCode OpenTable(const std::string& path, OutputTable& table)
     const ErrorCode code = GFocal_Open(path, GFocal_OpenMode::WriteUnlocked, handle);
     if (code == ERROR_TABLE_NOT_WRITABLE)
         GFocalu_ReadTable(path, [&](GFocal_Handle read) { return GFocal_IsLocked(read, locked); });
+    if (code == ERROR_TOO_MANY_TABLES) return GLOG_FAIL(code);
     GLOG_TRY(Explain(code, locked ? IDS_LDQVU_TABLE_LOCKED : IDS_LDQVU_CANNOT_OPEN, path));
     table.handle = handle;
     return 0;

@@ -186,7 +186,8 @@ private:
             opened = true;
             return GFocal_CopyDimension(source, 0, m_table, dimension);
         });
-        return opened ? code : GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_CANNOT_OPEN, code, Path::Shown(path)));
+        if (opened || code == ERROR_TOO_MANY_TABLES) return code; // which has a text of its own
+        return GLOG_FAIL(GLangm_SetErrorMessage(IDS_LDQVU_CANNOT_OPEN, code, Path::Shown(path)));
     }
 
     // As when its field is dropped on the table.

@@ -27,7 +27,7 @@
 
 #include <sys/utsname.h>
 
-static constexpr int32_t MOST_OPEN_TABLES = 256;
+static constexpr int32_t MOST_OPEN_TABLES = 800; // each takes one of the 1,024 files that a desktop lets a program open
 // For each table, and taken only as they are needed.
 static constexpr int32_t CELL_BUFFER_BYTES = 16 << 20;
 static constexpr int32_t CACHE_BYTES = 64 << 20;
