@@ -2,6 +2,7 @@
 
 #include "Packages/Langm/langm.h"
 #include "Packages/Prefs/prefs.h"
+#include "Packages/Tabrix/Common/cell_edit.h"
 #include "Packages/Tabrix/Common/messages.h"
 #include "Packages/Tabrix/Dimension/dimension_view.h"
 #include "Packages/Tabrix/Finder/table_finder.h"
@@ -303,7 +304,7 @@ void GMainFrame::OnTimer(UINT id)
 {
     if (id != SaveTimer || CJobScope::IsRunning() || CDialog::IsModalOpen() || GetMouseMode() != 0) return;
     if (ForEachView(*this, [](GTabrixView& view) { return view.GetBusy() ? ERROR_CANCELLED : 0; })) return;
-    const bool isTyping = dynamic_cast<CEdit*>(GetFocus()) != nullptr; // a message would take the rest of the keys
+    const bool isTyping = GCellEdit::IsInUse({}); // a message would take what follows
     HoldInput(true);
     const bool saved = SaveTables(!isTyping);
     HoldInput(false);
