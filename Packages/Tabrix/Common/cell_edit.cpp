@@ -103,8 +103,12 @@ void GCellEdit::OnKeyDown(UINT key, UINT, UINT)
     const bool isArrow = key == VK_LEFT || key == VK_RIGHT;
     if (key == VK_ESCAPE)
         Finish(true, true, key);
-    else if (key == VK_TAB || key == VK_RETURN || key == VK_UP || key == VK_DOWN || (isArrow && !m_arrowsStay))
-        ShowErrorCode(Finish(false, true, key));
+    else if (key == VK_TAB || key == VK_RETURN || key == VK_UP || key == VK_DOWN || (isArrow && !m_arrowsStay)) {
+        const ErrorCode code = Finish(false, true, key);
+        HoldInput(true); // the next figure may be on its way: its Enter is no answer to a message
+        ShowErrorCode(code);
+        HoldInput(false);
+    }
     if (alive && IsWindow()) Default();
 }
 
