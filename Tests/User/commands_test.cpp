@@ -615,10 +615,10 @@ TEST_F(Commands, PeriodsAreConvertedFoundAndInserted)
         ExpectRefusal(d, "not a date");
         Put(d, IDC_LAST_YEAR, "2009");
         ExpectRefusal(d, "before the first");
-        d.Item(IDC_FIRST_YEAR).SetFocus();
-        Drive::Press(d.Item(IDC_FIRST_YEAR), "Tab");
+        d.Item(IDC_FIRST_MONTH).SetFocus();
+        Drive::Press(d.Item(IDC_FIRST_MONTH), "Tab");
         EXPECT_EQ(d.Item(IDC_LAST_YEAR).GetWindowText(), "2010");
-        Put(d, IDC_LAST_YEAR, "2011");
+        Drive::Type(d.Item(IDC_LAST_YEAR), "2011");
     });
     EXPECT_EQ(Dimension(MONTH).GetPositionCount(), count + 13);
     Confirm(ID_INSERT_ITEM, [](CDialog& d) { Put(d, IDC_FIRST_YEAR, "2005"), Put(d, IDC_LAST_YEAR, "2005"); }, {IDOK});

@@ -93,8 +93,9 @@ private:
     {
         int32_t first = 0, last = 0;
         if (!GetDlgItem(LAST.day)) return; // the dialog is going
-        if (ReadDate(FIRST, first) == 0 && ReadDate(LAST, last) == 0 && last < first)
-            EndOnFailure(ShowDate(LAST, first));
+        if (ReadDate(FIRST, first) != 0 || ReadDate(LAST, last) != 0 || last >= first) return;
+        EndOnFailure(ShowDate(LAST, first));
+        if (GetFocus() == &Item(LAST.year)) FocusOn(LAST.year); // so that typing replaces the new text, too
     }
 
     int32_t m_yearStart;
