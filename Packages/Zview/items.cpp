@@ -16,6 +16,8 @@
 ErrorCode GZview_View::InsertEntries(int32_t dimension, std::span<const int32_t> items, GZview_EntryIndex place)
 {
     constexpr int32_t OnNoMap = -1;
+    uint8_t decimals = 0;
+    GLOG_TRY(GetDecimalsOfNewItems(decimals));
     GZview_Dimension& state = m_layout.Dimension(dimension);
     const GZview_ItemOrder entries = PZview_FromEngine(items);
     state.aSelection.clear();
@@ -27,7 +29,7 @@ ErrorCode GZview_View::InsertEntries(int32_t dimension, std::span<const int32_t>
     GLOG_TRY(GetDimensionType(dimension, type));
     for (const int32_t item : items) {
         if (type == GFOCAL_GEOGRAPHIC_DIMENSION) GLOG_TRY(GFocal_SetItemMapIndex(m_table, dimension, item, OnNoMap));
-        GLOG_TRY(OnItemAdded(dimension, item));
+        GLOG_TRY(OnItemAdded(dimension, item, decimals));
     }
     GLOG_TRY(RereadFieldsKeepingState(dimension));
     return 0;
@@ -135,6 +137,8 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
     if (count + std::ssize(missing) > MostEntries)
         return GLOG_FAIL(GLangm_SetErrorMessage(IDS_TOO_MANY_PERIODS, ERROR_FAILED, MostEntries));
 
+    uint8_t decimals = 0;
+    GLOG_TRY(GetDecimalsOfNewItems(decimals));
     GZview_Dimension& dimension = m_layout.Dimension(number);
     const GZview_ItemNumber current(dimension.GetCurrentItem());
     std::vector<int32_t> items;
@@ -142,7 +146,7 @@ ErrorCode GZview_View::InsertItem(int32_t firstDay, int32_t lastDay)
     if (items.empty()) return GLOG_FAIL(code);
     for (const int32_t item : items) {
         if (!IsConverting()) dimension.aItemOrder.push_back({GZview_ItemNumber(item)});
-        if (code == 0) code = OnItemAdded(number, item);
+        if (code == 0) code = OnItemAdded(number, item, decimals);
     }
     dimension.aSelection.clear();
     GLOG_TRY(IsConverting() ? ShowAllPeriods() : PlaceByDate(m_table, number, items.size(), dimension.aItemOrder));

@@ -564,8 +564,9 @@ private:
     uint8_t GetItemDecimals(GZview_ItemNumber item) const;
     uint8_t GetShownDecimals(GZview_ItemNumber item) const;
     ErrorCode UpdatePeriodDecimals();
+    ErrorCode GetDecimalsOfNewItems(uint8_t& decimals) const;
     void SetItemDecimals(GZview_ItemNumber item, uint8_t decimals);
-    ErrorCode OnItemAdded(int32_t dimension, int32_t item);
+    ErrorCode OnItemAdded(int32_t dimension, int32_t item, uint8_t decimals);
 
     CWnd* m_window = nullptr;
     GFocal_Handle m_table = GFOCAL_NO_TABLE;

@@ -370,7 +370,7 @@ TEST_F(ViewTest, ItemsAreAddedBesideTheCurrentOneAndDeletedWhereTheTableAllowsIt
     Must(shown.AddItem(0, "last", item));
     EXPECT_EQ(ShownItems(0), (List{0, 1, 5, 4, 2, 3, 6}));
     int32_t dimension = -1;
-    EXPECT_EQ(std::vector<uint8_t>(*shown.GetDecimalsDimension(dimension)).at(6), 2);
+    EXPECT_EQ(std::vector<uint8_t>(*shown.GetDecimalsDimension(dimension)).at(6), 3);
     List stored;
     Must(GFocal_GetSortedItems(table, 0, stored));
     EXPECT_EQ(stored, ShownItems(0));
@@ -928,17 +928,20 @@ TEST_F(MonthsTest, AHiddenYearHidesNoMonth)
     EXPECT_EQ(ShownItems(1).size(), 36u);
 }
 
-TEST_F(MonthsTest, NewPeriodsHaveTheDecimalsOfTheTable)
+TEST_F(MonthsTest, NewPeriodsHaveTheDecimalsOfAllOthersElseOfTheTable)
 {
     CreateMonths(3);
     Must(shown.SetDecimals(1, 2, false));
     Must(shown.SetDecimals(1, 4, true));
     Must(shown.WriteDecimalsToTable());
     Must(shown.InsertItem(FirstOf(0), FirstOf(3)));
+    Select(1, {3});
+    Must(shown.SetDecimals(1, 5, true));
+    Must(shown.InsertItem(FirstOf(4), FirstOf(4)));
     std::vector<uint8_t> stored;
     Must(GFocal_GetItemDecimals(table, 1, stored));
-    stored.resize(4);
-    EXPECT_EQ(stored, (std::vector<uint8_t>{4, 4, 4, 2}));
+    stored.resize(5);
+    EXPECT_EQ(stored, (std::vector<uint8_t>{4, 4, 4, 4, 2}));
 }
 
 // ---- Fields and languages ----
