@@ -24,8 +24,7 @@ public:
     {
         static const CMessageMap map{&GDialog_Form::Messages(),
                                      {On::Command(IDC_DEFINE_FOOTNOTES, &GFnsdlg_Dialog::OnDefine),
-                                      On::Command(IDC_NO_FOOTNOTES, &GFnsdlg_Dialog::OnNone),
-                                      On::Notify(NM_DBLCLK, IDC_CELL_FOOTNOTES, &GFnsdlg_Dialog::OnDoubleClick)}};
+                                      On::Command(IDC_NO_FOOTNOTES, &GFnsdlg_Dialog::OnNone)}};
         return map;
     }
 
@@ -49,7 +48,6 @@ private:
 
     void OnDefine() { EndOnFailure(Define()); }
     void OnNone();
-    void OnDoubleClick(const CNotification&) { OnOK(); }
 
     GZview_View& m_view;
     GFocal_FootnoteSet& m_set;
