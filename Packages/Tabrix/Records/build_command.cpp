@@ -47,6 +47,28 @@ void CloseDerivedWindows(GTabrixView& grid)
     grid.CloseWindows([&](const GTabrixView& window) { return &window != &grid && !window.ShowsDefinition(); });
 }
 
+// Somebody may be writing footnotes there, and goes on in the same cell.
+ErrorCode ReadTableAgain(GTabrixDoc& document)
+{
+    std::vector<CString> codes;
+    for (int32_t dimension = 0; dimension < document.GetDimensionCount(); ++dimension) {
+        const GZview_Dimension& items = document.GetLayout().Dimension(dimension);
+        CString& code = codes.emplace_back();
+        if (items.GetPositionCount() > 0) GLOG_TRY(document.GetItemCode(dimension, items.nCurrentPosition, code));
+    }
+    GLOG_TRY(document.ReattachTable(document.GetTable()));
+    GLOG_TRY(document.RefreshAccessMode());
+    int32_t dimension = 0;
+    for (const CString& code : codes) {
+        GZview_PositionIndex position;
+        if (document.FindItemByCode(dimension, code, position) == 0)
+            GLOG_TRY(document.SetCurrentPosition(dimension, position));
+        ++dimension;
+    }
+    GLog_ClearErrors(); // the saved view may hide the item
+    return 0;
+}
+
 // A window that has the table open already reads it again.
 ErrorCode OpenBuiltTable(GTabrixDoc& document, const GBlddef_Definition& definition, GTabrixView*& window)
 {
@@ -55,10 +77,7 @@ ErrorCode OpenBuiltTable(GTabrixDoc& document, const GBlddef_Definition& definit
     document.SetPathName(definition.input.extractPath, false); // saved as a table it would be found in its place
     GLOG_TRY(OpenTableDocument(path, window));
     GTabrixDoc& built = *window->GetDocument();
-    if (GMainFrame::Get()->MDIGetChildren().size() == windows) {
-        GLOG_TRY(built.ReattachTable(built.GetTable()));
-        GLOG_TRY(built.RefreshAccessMode());
-    }
+    if (GMainFrame::Get()->MDIGetChildren().size() == windows) GLOG_TRY(ReadTableAgain(built));
     GLOG_TRY(built.SetKind(GTabrixDoc::Kind::Table, definition.output.temporary));
     return window->SetLanguageIfAvailable(document.GetLanguage());
 }
