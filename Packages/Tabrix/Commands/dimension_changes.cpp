@@ -13,7 +13,9 @@ ErrorCode CheckTimeSeriesPlace(const GZview_View& model, const GDimdef_Definitio
 {
     const int32_t last = model.GetDimensionCount() - (definition.isNew ? 0 : 1);
     if (definition.type != GFOCAL_TIME_SERIES_DIMENSION || definition.dimension == last) return 0;
-    return GLangm_ReportMessage(Shell::Kind::Warning, IDS_TIME_SERIES_COMES_LAST);
+    CString name;
+    GLOG_TRY(model.GetDimensionName(model.GetDimensionCount() - 1, name));
+    return GLangm_ReportMessage(Shell::Kind::Warning, IDS_TIME_SERIES_COMES_LAST, name);
 }
 
 ErrorCode CheckDefinedDimension(const GZview_View& model, const GDimdef_Definition& definition)
