@@ -1,9 +1,7 @@
 #include "Packages/Tabrix/Grid/table_view.h"
 
-#include "Packages/Langm/langm.h"
 #include "Packages/Str/str.h"
 #include "Packages/Tabrix/Common/clipboard.h"
-#include "Resources/resource.h"
 
 // Copy and Paste in the grid.
 
@@ -32,5 +30,5 @@ ErrorCode GTableView::OnEditPaste()
     constexpr int32_t MostShown = 60;
     text = GStr_InOneLine(text.Left(MostShown));
     text.Replace('\t', ' ');
-    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_FIGURE_NOT_STORED, ERROR_NOT_A_NUMBER, text));
+    return RefuseCellText(text);
 }

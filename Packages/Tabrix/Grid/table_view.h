@@ -58,6 +58,7 @@ public:
     ErrorCode EndCellEdit() override { return m_CellEdit.Close(false); }
     // Takes a number or the label of a missing value; anything else is not stored.
     ErrorCode StoreCellText(std::span<const GZview_PositionIndex> positions, const CString& text, bool& stored);
+    static ErrorCode RefuseCellText(const CString& text); // tells how a number is written
 
     ErrorCode IsNameUsed(const CString& name, bool& used, bool& usedInGrouping) override;
     void OnInitialUpdate() override;
