@@ -285,6 +285,17 @@ TEST_F(Jobs, NamedTogetherAreAllRun)
     }
 }
 
+TEST_F(Jobs, WithoutAFieldForADimensionSayThatNothingWasBuilt)
+{
+    CString job = Read("strikes.qvu");
+    ASSERT_EQ(job.Replace("Dim2=Damage\n", ""), 1);
+    std::ofstream(Path("half.qvu")) << job.Bytes();
+    Drive::AnswerNext(IDOK);
+    EXPECT_EQ(OpenCommandLineFiles({Path("half.qvu")}), 0u);
+    Drive::Settle();
+    EXPECT_TRUE(Said("half.qvu") && Said("has no field")) << Drive::LastMessage().c_str();
+}
+
 TEST_F(Jobs, ASecondRunSaysWhyItCannotHaveItsTable)
 {
     WriteJob("locked.qvu", "Name=out.qvt\nReadOnly=TRUE");

@@ -139,6 +139,8 @@ ErrorCode Build(GTableView& grid, GBlddef_Definition& definition)
     GBlddef_Status status;
     GLOG_TRY(definition.Validate(status));
     if (status != GBlddef_Status::Complete) {
+        if (!definition.jobPath.empty()) // one that was ordered: a window does not offer the command
+            return GLOG_FAIL(GLangm_SetErrorMessage(IDS_JOB_LACKS_FIELD, ERROR_FAILED));
         MessageBeep(MB_ICONHAND);
         return ERROR_CANCELLED;
     }
