@@ -47,25 +47,23 @@ void CloseDerivedWindows(GTabrixView& grid)
     grid.CloseWindows([&](const GTabrixView& window) { return &window != &grid && !window.ShowsDefinition(); });
 }
 
-// Somebody may be writing footnotes there, and goes on in the same cell.
+// Somebody may be writing footnotes there, and goes on in the same cell if it is still there.
 ErrorCode ReadTableAgain(GTabrixDoc& document)
 {
     std::vector<CString> codes;
-    for (int32_t dimension = 0; dimension < document.GetDimensionCount(); ++dimension) {
-        const GZview_Dimension& items = document.GetLayout().Dimension(dimension);
-        CString& code = codes.emplace_back();
-        if (items.GetPositionCount() > 0) GLOG_TRY(document.GetItemCode(dimension, items.nCurrentPosition, code));
-    }
+    for (int32_t dimension = 0; dimension < document.GetDimensionCount(); ++dimension)
+        (void)document.GetItemCode(dimension, document.GetLayout().Dimension(dimension).nCurrentPosition,
+                                   codes.emplace_back());
     GLOG_TRY(document.ReattachTable(document.GetTable()));
     GLOG_TRY(document.RefreshAccessMode());
     int32_t dimension = 0;
     for (const CString& code : codes) {
         GZview_PositionIndex position;
         if (document.FindItemByCode(dimension, code, position) == 0)
-            GLOG_TRY(document.SetCurrentPosition(dimension, position));
+            (void)document.SetCurrentPosition(dimension, position);
         ++dimension;
     }
-    GLog_ClearErrors(); // the saved view may hide the item
+    GLog_ClearErrors();
     return 0;
 }
 
