@@ -394,6 +394,10 @@ TEST_F(DimensionWindow, CodesStayUniqueAndTextsAreStoredAsTyped)
     Drive::AnswerNext(IDOK);
     Paste(std::string(100000, '\n'));
     EXPECT_LT(Drive::LastMessage().GetLength(), 300);
+    Type("T");
+    Drive::AnswerNext(IDOK); // what is typed next would go into this cell
+    Drive::Click(List(), Cell(CODE, 0));
+    EXPECT_TRUE(Said("already"));
     EXPECT_EQ(Texts(CODE), "T,a b,W");
 
     Press("Ctrl+Home");
