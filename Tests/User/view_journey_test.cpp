@@ -145,5 +145,11 @@ TEST_F(Views, CellsAreCopiedAndOneIsPasted)
     Paste("89");
     Drive::Type(*CWnd::GetFocus(), "0");
     EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "7890");
+    for (const char* const copy : {"Ctrl+C", "Ctrl+X", "Ctrl+Insert"}) { // all of it, while nothing is selected
+        Clipboard::SetText("older");
+        Drive::Press(*CWnd::GetFocus(), copy);
+        EXPECT_EQ(Clipboard::GetText(), "7890") << copy;
+    }
+    EXPECT_EQ(CWnd::GetFocus()->GetWindowText(), "7890");
     Drive::Press(*CWnd::GetFocus(), "Escape");
 }

@@ -1,6 +1,7 @@
 #include "Packages/Tabrix/Common/cell_edit.h"
 
 #include "Packages/Log/log.h"
+#include "Packages/Tabrix/Common/clipboard.h"
 #include "Packages/Tabrix/Common/messages.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
 #include "Platform/Window/frame.h"
@@ -90,10 +91,14 @@ void GCellEdit::Follow(const CRect& rect)
 bool GCellEdit::TakeCommand(UINT command)
 {
     if (!IsEditing() || (command != ID_COPY && command != ID_PASTE)) return false;
-    if (command == ID_COPY)
+    int32_t from = 0, to = 0;
+    GetSel(from, to);
+    if (command == ID_PASTE)
+        Paste();
+    else if (from < to)
         Copy();
     else
-        Paste();
+        CopyTextToClipboard(GetWindowText()); // the next paste would bring what was copied before
     return true;
 }
 
@@ -101,6 +106,7 @@ void GCellEdit::OnKeyDown(UINT key, UINT, UINT)
 {
     const CWndPtr alive = Guard();
     const bool isArrow = key == VK_LEFT || key == VK_RIGHT;
+    if (IsKeyDown(VK_CONTROL) && (key == 'C' || key == 'X' || key == VK_INSERT)) TakeCommand(ID_COPY);
     if (key == VK_ESCAPE)
         Finish(true, true, key);
     else if (key == VK_TAB || key == VK_RETURN || key == VK_UP || key == VK_DOWN || (isArrow && !m_arrowsStay)) {
