@@ -100,6 +100,9 @@ public:
     [[nodiscard]] SystemError Flush();
     // The same, and waits until it is on the disk.
     [[nodiscard]] SystemError Sync();
+    // The system forgets what it could not write, and the next Sync succeeds without it: only a new file is whole. A
+    // failed Sync tells of it, on network drives a failed write too.
+    bool HasLostWrites() const;
 
 private:
     friend class ReplacingFile;

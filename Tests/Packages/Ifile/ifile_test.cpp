@@ -308,6 +308,24 @@ TEST_F(Container, IsWrittenAnewAfterAFailedSync)
     EXPECT_EQ(ContainerReader(m_path).Components().at({1, 0}).elements.size(), 2u * n);
 }
 
+// Of a new file, what the cache has no room for is nowhere else.
+TEST_F(Container, IsNotSavedWithoutWhatANewFileLost)
+{
+    ErrorCode code = ERROR_DISK_FULL;
+    for (int n = 1; code == ERROR_DISK_FULL; ++n) { // up to the first sync
+        std::filesystem::remove(m_path);
+        GIfile_FilePointer file;
+        ASSERT_EQ(GIfile_Create(m_path, file, false), 0u);
+        for (int i = 0; i < 200; ++i)
+            ASSERT_EQ(GIfile_WriteComponent(file.get(), 1, i, ArrayOf(std::vector<int32_t>(10, i + 1))), 0u);
+        FileFault::Arm(n, FileFault::Effect::Fail);
+        code = GIfile_Flush(file.get());
+        ASSERT_TRUE(FileFault::Disarm());
+        if (code != ERROR_DISK_FULL) std::filesystem::resize_file(m_path, 0);
+        EXPECT_EQ(GIfile_Flush(file.get()), code == ERROR_DISK_FULL ? 0u : ERROR_WRITE_FAILED) << n;
+    }
+}
+
 TEST_F(Container, ReadersKeepWhatTheyOpened)
 {
     const auto save = [&](int value) {
