@@ -502,7 +502,7 @@ ErrorCode GJdate_FindFormat(GJdate_Periodicity periodicity, std::span<const CStr
             if (ParseByPicture(row.picture, periodicity, date, language, *names, number) != 0) return false;
             GJdate_FromDayNumber(number, year, month, day);
             years.insert(year);
-            return true;
+            return year >= 1300; // 0326 is a day in March, and no year
         });
         if (!readsAll || years.size() >= fewest) continue;
         fewest = years.size();
