@@ -302,6 +302,7 @@ TEST_F(SavingAs, AsksBeforeAListChangesWhatNobodySees)
     EXPECT_EQ(GFocal_FindItemByCode(view.GetTable(), 0, "10.2", fish, found), 0u);
     EXPECT_EQ(GFocal_GetItemFieldText(view.GetTable(), 0, 2, fish, french), 0u);
     EXPECT_EQ(french, "10.2");                                                   // as an inserted item has it
+    import("Code,Label\n10.2,Fish\n");                                           // of a source that never had the other
     import("Code,Label\n10.2,Fish\n10.2,Fish in tins\n", IDNO);                  // the second would name the first item
     for (const char* const code : {"05-Sep", "09/05", "9/5/2026", "1.00E+05"}) { // were 5-9 and 1E5
         import(std::string("Code,Label\n") + code + ",Five to nine\n", IDNO);
