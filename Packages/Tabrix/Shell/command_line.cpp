@@ -126,7 +126,7 @@ static std::string CloseReplacedTable(const std::string& job)
     return table;
 }
 
-ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
+ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files, bool tile)
 {
     GMainFrame* const frame = GMainFrame::Get();
     bool isFirst = true;
@@ -162,7 +162,7 @@ ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files)
             view->PostMessage(WM_COMMAND, ID_BUILD_TABLE); // another table may be in front by then
         }
         if (std::exchange(isFirst, false) && frame) {
-            frame->MDITile(false); // as a command it would end the cell that is being typed
+            if (tile) frame->MDITile(false); // as a command it would end the cell that is being typed
             if (!code && view) view->UpdateWindow();
         }
         opened.push_back(path);
