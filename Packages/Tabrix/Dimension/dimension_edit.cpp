@@ -55,7 +55,13 @@ ErrorCode GDimcell::Commit(const CString& text, bool cancel, bool move, UINT key
         if (isCode) GLOG_TRY(IsOwnCode(*view->GetModel(), view->GetDimension(), m_position, text, isOwn));
         if (!isOwn) GLOG_TRY(view->StoreText(m_field, m_position, text));
     }
-    return move ? view->MoveOn(key) : 0;
+    if (!move) return 0;
+    GLOG_TRY(view->MoveOn(key));
+    // At the end of the list the next text would replace one of this item.
+    const GZview_Dimension& items = view->Items();
+    const bool goesOn = key == VK_RETURN || key == VK_DOWN || key == VK_RIGHT;
+    if (goesOn && items.nCurrentPosition == m_position && items.nCurrentField <= m_field) return Refuse();
+    return 0;
 }
 
 // ---- its window ----------------------------------------------------------------------------------------------------

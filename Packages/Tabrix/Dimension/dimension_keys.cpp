@@ -59,6 +59,10 @@ ErrorCode GDimview::HandleKey(UINT key)
         return PageUp();
     case VK_NEXT:
         return PageDown();
+    case VK_TAB:
+    case VK_RETURN: // they stay here: what is typed next would replace this text
+        if (CanChangeItemTexts(*GetModel(), GetDimension())) MessageBeep(MB_ICONEXCLAMATION);
+        return 0;
     case VK_DELETE:
         return ClearCurrentCell();
     case VK_F2:
