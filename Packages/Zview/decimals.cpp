@@ -118,7 +118,8 @@ void GZview_View::SetItemDecimals(GZview_ItemNumber item, uint8_t decimals)
     m_itemDecimals[place] = decimals;
 }
 
-// Those that all shown items have, but never less than the table: 0.1 per cent of a new year would be shown as 0.
+// Those that all shown items have, or the most of any period, since the figures of periods are alike. Never less than
+// the table: 0.1 per cent of a new year would be shown as 0.
 ErrorCode GZview_View::GetDecimalsOfNewItems(uint8_t& decimals) const
 {
     std::set<uint8_t> shown;
@@ -129,7 +130,10 @@ ErrorCode GZview_View::GetDecimalsOfNewItems(uint8_t& decimals) const
         return 0;
     }));
     decimals = static_cast<uint8_t>(m_decimals);
-    if (shown.size() == 1) decimals = std::max(decimals, *shown.begin());
+    if (shown.empty()) return 0;
+    int32_t type = 0;
+    GLOG_TRY(GetDimensionType(dimension, type));
+    if (shown.size() == 1 || type == GFOCAL_TIME_SERIES_DIMENSION) decimals = std::max(decimals, *shown.rbegin());
     return 0;
 }
 

@@ -928,7 +928,7 @@ TEST_F(MonthsTest, AHiddenYearHidesNoMonth)
     EXPECT_EQ(ShownItems(1).size(), 36u);
 }
 
-TEST_F(MonthsTest, NewPeriodsHaveTheDecimalsOfAllOthersElseOfTheTable)
+TEST_F(MonthsTest, NewPeriodsHaveTheMostDecimalsOfAnyOther)
 {
     CreateMonths(3);
     Must(shown.SetDecimals(1, 2, false));
@@ -941,7 +941,23 @@ TEST_F(MonthsTest, NewPeriodsHaveTheDecimalsOfAllOthersElseOfTheTable)
     std::vector<uint8_t> stored;
     Must(GFocal_GetItemDecimals(table, 1, stored));
     stored.resize(5);
-    EXPECT_EQ(stored, (std::vector<uint8_t>{4, 4, 4, 4, 2}));
+    EXPECT_EQ(stored, (std::vector<uint8_t>{4, 4, 4, 4, 5}));
+}
+
+TEST_F(MonthsTest, AMergedPeriodHasTheDecimalsOfAllThatWereShown)
+{
+    CreateMonths(4);
+    Must(GFocal_Save(table));
+    std::filesystem::copy_file(Path(), Path("other"));
+    Must(shown.DeleteItem(1, Position(3)));
+    Must(shown.ShowOnlyItems(1, List{1, 2}));
+    Must(shown.SetDecimals(1, 1, true));
+    Must(shown.WriteViewToTable());
+    Must(shown.MergeTable(Path("other"), nullptr));
+    table = shown.GetTable();
+    GZview_Cells cells;
+    Must(shown.ReadCellMatrix(true, cells));
+    EXPECT_EQ(cells.decimals, (std::vector<uint8_t>{0, 1, 1, 1}));
 }
 
 // ---- Fields and languages ----
