@@ -385,6 +385,28 @@ TEST_F(MergeTest, MissingValuesOfBuildsAreKnownByTheirSymbols)
     }
 }
 
+TEST_F(MergeTest, ACodeInThePlaceOfALabelTakesNoneAway)
+{
+    const Content content{{"A", "B"}, 1990, {}, {}, 1};
+    Fill(table, content);
+    MakeSource(content);
+    GFocal_Handle other = GFOCAL_NO_TABLE;
+    int32_t name = 0;
+    Must(GFocal_Open(source, GFocal_OpenMode::Write, other));
+    Must(GFocal_FindField(other, 0, "Nom", name));
+    Must(GFocal_SetFieldLanguage(other, 0, name, GLANG_FRENCH));
+    for (const int32_t item : {0, 1})
+        Must(GFocal_SetItemFieldText(other, 0, name, item, CodeOf(other, 0, item)));
+    Must(GFocal_Close(other));
+    Must(GFocal_SetItemFieldText(table, 0, name, 0, "Abitibi"));
+    Must(GFocal_SetItemFieldText(table, 0, name, 1, ""));
+    Must(GFocal_MergeTable(table, source, true, nullptr));
+    CString labels[2];
+    for (int32_t item = 0; CString & label : labels)
+        Must(GFocal_GetItemFieldText(table, 0, name, item++, label));
+    EXPECT_EQ(labels[0] + ' ' + labels[1], "Abitibi B");
+}
+
 TEST_F(MergeTest, RefusesOtherDimensionsAndSharedTables)
 {
     const Content content{{"A"}, 1990, {}, {}, 1};
