@@ -12,7 +12,7 @@ class GStatus_Reporter;
 struct GLdcsv_Changes
 {
     std::unordered_set<CString> codes;        // that the list has
-    std::unordered_set<CString> changedCodes; // of new items, and of those that get other texts
+    std::unordered_set<CString> changedCodes; // of new items, and of those that get other values
     int32_t newItems = 0;
     std::set<int32_t> replacedFields; // some of their texts become others
     std::set<int32_t> emptiedFields;  // some of their texts go

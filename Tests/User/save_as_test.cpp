@@ -304,6 +304,7 @@ TEST_F(SavingAs, AsksBeforeAListChangesWhatNobodySees)
     EXPECT_EQ(french, "10.2");                                                   // as an inserted item has it
     import("Code,Label\n10.2,Fish\n");                                           // of a source that never had the other
     import("Code,Label\n10.2,Fish\n10.2,Fish in tins\n", IDNO);                  // the second would name the first item
+    import("Code,Price\n10.2,5\n10.2,7\n", IDNO);                                // in a new field, too
     for (const char* const code : {"05-Sep", "09/05", "9/5/2026", "1.00E+05"}) { // were 5-9 and 1E5
         import(std::string("Code,Label\n") + code + ",Five to nine\n", IDNO);
         EXPECT_TRUE(Said(code));
