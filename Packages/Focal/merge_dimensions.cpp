@@ -219,7 +219,7 @@ private:
                 from, to,
                 [&](const Pair& item) {
                     const std::string text(from.GetText());
-                    const bool isLabel = m_from.fields[static_cast<size_t>(index)].language != 0;
+                    const bool isLabel = (m_from.fields[static_cast<size_t>(index)].flags & PFOCAL_NOT_LABEL) == 0;
                     return BroughtText{text, isLabel && text == item.code.Bytes()};
                 },
                 [&](const BroughtText& brought) { // one that nobody has written takes none away

@@ -394,7 +394,6 @@ TEST_F(MergeTest, ACodeInThePlaceOfALabelTakesNoneAway)
     int32_t name = 0;
     Must(GFocal_Open(source, GFocal_OpenMode::Write, other));
     Must(GFocal_FindField(other, 0, "Nom", name));
-    Must(GFocal_SetFieldLanguage(other, 0, name, GLANG_FRENCH));
     for (const int32_t item : {0, 1})
         Must(GFocal_SetItemFieldText(other, 0, name, item, CodeOf(other, 0, item)));
     Must(GFocal_Close(other));
