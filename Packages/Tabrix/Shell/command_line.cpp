@@ -120,7 +120,12 @@ static std::string CloseReplacedTable(const std::string& job)
     if (GLdqvu_ReadTable(job, table, isReplaced) != 0) GLog_ClearErrors(); // opening the job tells why
     const GTabrixView* const view = table.empty() ? nullptr : FindOpenTableWindow(table);
     GTabrixDoc* const document = view ? view->GetDocument() : nullptr;
-    if (!document || GCellEdit::IsOpenIn(*document)) return {};
+    if (!document) return {};
+    if (GCellEdit::IsOpenIn(*document)) { // the job may bring back the saved order of the items: not with it open
+        for (CView* const window : document->GetViews())
+            ReportError(static_cast<GTabrixView*>(window)->EndCellEdit());
+        return {};
+    }
     if ((!isReplaced && !ShowsOldEdition(document->GetTable())) || !document->SaveModified()) return {};
     document->OnCloseDocument();
     return table;
