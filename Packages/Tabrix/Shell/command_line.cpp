@@ -123,7 +123,9 @@ static std::string CloseReplacedTable(const std::string& job)
     if (!document) return {};
     if (GCellEdit::IsOpenIn(*document)) { // the job may bring back the saved order of the items: not with it open
         for (CView* const window : document->GetViews())
-            ReportError(static_cast<GTabrixView*>(window)->EndCellEdit());
+            (void)static_cast<GTabrixView*>(window)->EndCellEdit(); // at night nobody answers a message
+        GLog_SetMessage({});
+        GLog_ClearErrors();
         return {};
     }
     if ((!isReplaced && !ShowsOldEdition(document->GetTable())) || !document->SaveModified()) return {};
