@@ -222,7 +222,8 @@ ErrorCode GTabrixView::AskToSave(GTabrixDoc& document, bool& mayClose)
     GLOG_TRY(m_pModel->GetTableTitle(title));
     if (title.IsEmpty()) title = LoadResourceText(IDS_UNTITLED);
     Shell::Answer answer = Shell::Answer::Cancel;
-    if (const ErrorCode code = GLangm_AskQuestion(Shell::Buttons::YesNoCancel, answer, IDS_ASK_SAVE_TABLE, title);
+    const uint32_t question = m_pModel->GetLinkedDefinition() ? IDS_ASK_SAVE_AS_JOB : IDS_ASK_SAVE_TABLE;
+    if (const ErrorCode code = GLangm_AskQuestion(Shell::Buttons::YesNoCancel, answer, question, title);
         code != 0 && code != ERROR_CANCELLED)
         return GLOG_FAIL(code);
     if (answer == Shell::Answer::Yes) GLOG_TRY(SaveAsFor(*this, SaveReason::Closing));
