@@ -177,6 +177,7 @@ struct CFrameWnd::FrameImpl
     CMenu ownMenu, menu;
     CWndPtr view;
     std::vector<QShortcut*> shortcuts;
+    CString message; // in the status bar; empty: that the program is ready
     // Of the main frame with child frames
     CWnd client;
     QMdiArea* area = nullptr;
@@ -363,7 +364,14 @@ CStatusBar* CFrameWnd::GetMessageBar() const
 
 void CFrameWnd::SetMessageText(const CString& text)
 {
-    if (CStatusBar* const bar = GetMessageBar()) bar->SetPaneText(0, text);
+    m_frame->message = text;
+    ShowHint({});
+}
+
+void CFrameWnd::ShowHint(const CString& hint)
+{
+    const CString& text = hint.IsEmpty() ? m_frame->message : hint;
+    if (CStatusBar* const bar = GetMessageBar()) bar->SetPaneText(0, text.IsEmpty() ? ModuleText(IDS_READY, "") : text);
 }
 
 void CFrameWnd::DragAcceptFiles(bool accept)
@@ -512,7 +520,7 @@ void CFrameWnd::DrawMenuBar()
             AddWindowList(*popup, *frame.m_frame->area, frame.MDIGetActive());
         });
         QObject::connect(popup, &QMenu::aboutToHide, [guard = Guard()] {
-            if (guard) static_cast<CFrameWnd&>(*guard).SetMessageText(ModuleText(IDS_READY, ""));
+            if (guard) static_cast<CFrameWnd&>(*guard).ShowHint({});
         });
     }
 }

@@ -89,8 +89,9 @@ public:
     // A window along one side, as wide or high as stated; it takes its place while it is visible.
     void AddBar(CWnd& bar, BarSide side, int size);
     virtual void RecalcLayout();
-    CStatusBar* GetMessageBar() const; // null without one
-    void SetMessageText(const CString& text);
+    CStatusBar* GetMessageBar() const;        // null without one
+    void SetMessageText(const CString& text); // until the next one
+    void ShowHint(const CString& hint);       // in its place for the moment; an empty one brings it back
     void DragAcceptFiles(bool accept = true);
     void UpdateCommands(); // bars, as the idle time does
 

@@ -196,7 +196,7 @@ void FillMenu(QMenu& menu, const CMenu& items, CWnd& owner)
         const QString help = CommandText(item.id, false);
         QObject::connect(action, &QAction::hovered, [guard = owner.Guard(), help] {
             CWnd* const top = guard ? guard->GetTopLevelParent() : nullptr;
-            if (auto* const frame = dynamic_cast<CFrameWnd*>(top)) frame->SetMessageText(FromQt(help));
+            if (auto* const frame = dynamic_cast<CFrameWnd*>(top)) frame->ShowHint(FromQt(help));
         });
         QObject::connect(action, &QAction::triggered,
                          [guard = owner.Guard(), id = item.id] { Enter(guard.Get(), WM_COMMAND, id); });
@@ -217,7 +217,7 @@ UINT CMenu::TrackPopup(CPoint screenPoint, CWnd& owner) const
     FillMenu(menu, *this, owner);
     QObject::connect(&menu, &QMenu::aboutToHide, [&guard] {
         if (auto* const frame = dynamic_cast<CFrameWnd*>(guard ? guard->GetTopLevelParent() : nullptr))
-            frame->SetMessageText(ModuleText(IDS_READY, ""));
+            frame->ShowHint({});
     });
     const QAction* const chosen = menu.exec(ToQt(screenPoint)); // the command has run already
     return chosen ? chosen->data().toUInt() : 0;

@@ -38,8 +38,7 @@ int GSview::OnCreate(CREATESTRUCT&)
 {
     m_browser.m_onLink = [this](const std::string& address) { Run([&] { return FollowLink(m_browser, address); }); };
     m_browser.m_onHover = [](const std::string& address) {
-        if (GMainFrame* const frame = GMainFrame::Get())
-            frame->SetMessageText(address.empty() ? LoadResourceText(IDS_READY) : Path::Shown(address));
+        if (GMainFrame* const frame = GMainFrame::Get()) frame->ShowHint(Path::Shown(address));
     };
     return m_browser.Create(GetClientRect(), *this, IDC_SUMMARY_PAGE) ? 0 : -1;
 }
