@@ -2,7 +2,6 @@
 #include "Packages/Langm/langm.h"
 #include "Packages/Nfile/nfile.h"
 #include "Packages/Tabrix/Commands/table_commands.h"
-#include "Packages/Tabrix/Common/messages.h"
 #include "Packages/Tabrix/Common/progress.h"
 #include "Packages/Tabrix/Shell/file_opening.h"
 #include "Packages/Tabrix/Table/document.h"
