@@ -118,7 +118,7 @@ TEST_F(Views, CellsAreCopiedAndOneIsPasted)
     EXPECT_EQ(Copied(), "1234");
     for (const char* refused : {"1\t2", "many", "\r\n", "11.828", " -1.000 "}) {
         Drive::AnswerNext([](CDialog& box) { // whoever copies all day does not look either
-            Drive::Press(box.Item(IDOK), "Ctrl+V Return Return");
+            Drive::Press(box.Item(IDOK), "Return Ctrl+V Return Return");
             EXPECT_TRUE(box.IsWindowVisible());
             Drive::ClickItem(box, IDOK);
         });

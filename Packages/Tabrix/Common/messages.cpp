@@ -8,6 +8,7 @@
 #include "Packages/Tabrix/Common/log_viewer.h"
 #include "Packages/Tabrix/Shell/main_frame.h"
 #include "Platform/Base/path.h"
+#include "Platform/Window/watch.h"
 #include "Resources/resource.h"
 
 #include <ctime>
@@ -116,6 +117,12 @@ ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
     GLOG_TRY(GLangm_AskQuestion(Shell::Buttons::OkCancel, answer,
                                 offerLog ? IDS_ASK_SHOW_LOG_OF_COMMAND : IDS_ASK_SHOW_LOG));
     return answer == Shell::Answer::Ok ? ShowErrorCode(ShowLog()) : 0;
+}
+
+ErrorCode ShowErrorWhileTyping(ErrorCode code)
+{
+    TellWhileTyping([&] { code = ShowErrorCode(code); });
+    return code;
 }
 
 void ShowFileError(const std::string& path, ErrorCode code)

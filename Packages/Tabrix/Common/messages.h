@@ -11,6 +11,8 @@
 ErrorCode ShowErrorCode(ErrorCode code, bool offerLog = false);
 // The same of a file, which the message names. It is over then: nothing is left for the log.
 void ShowFileError(const std::string& path, ErrorCode code);
+// The same behind a typed or pasted text, where the next one may be on its way: its Enter is no answer.
+ErrorCode ShowErrorWhileTyping(ErrorCode code);
 // Gives a failure that has no message this one, and the code back.
 ErrorCode ExplainError(ErrorCode code, uint32_t message);
 // For a failure while a table is only read: the file is damaged unless the code says otherwise. Gives the code back.

@@ -2,6 +2,7 @@
 
 #include "Packages/Str/str.h"
 #include "Packages/Tabrix/Common/clipboard.h"
+#include "Packages/Tabrix/Common/messages.h"
 
 // Copy and Paste in the grid.
 
@@ -30,5 +31,5 @@ ErrorCode GTableView::OnEditPaste()
     constexpr int32_t MostShown = 60;
     text = GStr_InOneLine(text.Left(MostShown));
     text.Replace('\t', ' ');
-    return RefuseCellText(text);
+    return ShowErrorWhileTyping(RefuseCellText(text));
 }
