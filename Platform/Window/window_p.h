@@ -389,6 +389,7 @@ struct CSession
     bool idlePending = false;
     int jobs = 0;
     bool holdsInput = false;
+    bool isTyping = false; // the next box may come in the middle of a figure
     bool closeWanted = false;
     void CloseIfWanted();
     std::vector<CWnd*> modals; // the innermost is the last

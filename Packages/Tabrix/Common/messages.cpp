@@ -121,8 +121,8 @@ ErrorCode ShowErrorCode(ErrorCode code, bool offerLog)
 
 ErrorCode ShowErrorWhileTyping(ErrorCode code)
 {
-    TellWhileTyping([&] { code = ShowErrorCode(code); });
-    return code;
+    const CTypingScope typing;
+    return ShowErrorCode(code);
 }
 
 void ShowFileError(const std::string& path, ErrorCode code)
