@@ -106,8 +106,8 @@ ErrorCode UpdateDefinitionLanguages(GBlddef_Definition& definition, const std::v
         if (has) continue;
         GLOG_TRY(definition.summary.AddLanguage(language));
         GLOG_TRY(definition.summary.SetText(language, GLNGDAT_AUTHOR, author));
+        definition.SetModified();
     }
-    definition.SetModified();
     return 0;
 }
 

@@ -182,7 +182,7 @@ static ErrorCode FindMissingValue(const GZview_View& model, const CString& label
 static int32_t CountDecimals(double value, int32_t shown)
 {
     constexpr int32_t Most = 9;
-    for (; shown < Most; ++shown)
+    for (; shown < Most && !GStr_NeedsExponent(value, shown + 1); ++shown)
         if (const double scale = std::pow(10, shown); std::round(value * scale) / scale == value) break;
     return shown;
 }

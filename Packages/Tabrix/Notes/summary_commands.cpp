@@ -223,8 +223,9 @@ ErrorCode ShowTableSummary(CWnd* owner, GZview_View& model)
         dialog.SetText(type, text);
     }
     GLOG_TRY(dialog.DoModal());
-    if (GZview_BuildDefinition* const definition = model.GetLinkedDefinition()) definition->SetModified();
     const GSummaryDlg::Texts& changes = dialog.GetChanges();
+    GZview_BuildDefinition* const definition = model.GetLinkedDefinition();
+    if (definition && !changes.empty()) definition->SetModified();
     if (changes.contains(GLNGDAT_AUTHOR)) GPrefs_Remember("Author", changes.at(GLNGDAT_AUTHOR)); // of new tables
     return WriteTexts(model.GetTable(), model.GetLanguage(), changes);
 }

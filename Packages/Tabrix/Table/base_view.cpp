@@ -222,11 +222,17 @@ ErrorCode GTabrixView::QueryClose(bool& mayClose)
 
 ErrorCode GTabrixView::AskToSave(GTabrixDoc& document, bool& mayClose)
 {
+    const GBlddef_Definition* const definition = GBlddef_Of(std::as_const(document));
+    if (definition && !definition->jobPath.empty() && !definition->IsModified()) { // its file has all of it
+        document.SetOpenFlag(true);
+        mayClose = true;
+        return 0;
+    }
     CString title;
     GLOG_TRY(m_pModel->GetTableTitle(title));
     if (title.IsEmpty()) title = LoadResourceText(IDS_UNTITLED);
     Shell::Answer answer = Shell::Answer::Cancel;
-    const uint32_t question = m_pModel->GetLinkedDefinition() ? IDS_ASK_SAVE_AS_JOB : IDS_ASK_SAVE_TABLE;
+    const uint32_t question = definition ? IDS_ASK_SAVE_AS_JOB : IDS_ASK_SAVE_TABLE;
     if (const ErrorCode code = GLangm_AskQuestion(Shell::Buttons::YesNoCancel, answer, question, title);
         code != 0 && code != ERROR_CANCELLED)
         return GLOG_FAIL(code);
