@@ -222,17 +222,13 @@ ErrorCode GTabrixView::QueryClose(bool& mayClose)
 
 ErrorCode GTabrixView::AskToSave(GTabrixDoc& document, bool& mayClose)
 {
-    const GBlddef_Definition* const definition = GBlddef_Of(std::as_const(document));
-    if (definition && !definition->jobPath.empty() && !definition->IsModified()) { // its file has all of it
-        document.SetOpenFlag(true);
-        mayClose = true;
-        return 0;
-    }
     CString title;
+    GFnutil_FileType type = GFnutil_Table;
     GLOG_TRY(m_pModel->GetTableTitle(title));
     if (title.IsEmpty()) title = LoadResourceText(IDS_UNTITLED);
     Shell::Answer answer = Shell::Answer::Cancel;
-    const uint32_t question = definition ? IDS_ASK_SAVE_AS_JOB : IDS_ASK_SAVE_TABLE;
+    GLOG_TRY(GetTypeAtClosing(document, type));
+    const uint32_t question = type == GFnutil_BuildJob ? IDS_ASK_SAVE_AS_JOB : IDS_ASK_SAVE_TABLE;
     if (const ErrorCode code = GLangm_AskQuestion(Shell::Buttons::YesNoCancel, answer, question, title);
         code != 0 && code != ERROR_CANCELLED)
         return GLOG_FAIL(code);
