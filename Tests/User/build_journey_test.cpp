@@ -290,12 +290,19 @@ TEST_F(Building, AChangedJobIsSavedAsAJobWhenItCloses)
     Drive::Choose(Main(), ID_BUILD_TABLE);
     EXPECT_EQ(ReadCells(), CountByHand({"Size", "Phase", "Damage"}, true));
 
+    const auto typeAndClose = [&](const char* name) {
+        Drive::Type(Grid(), "7");
+        Drive::AnswerNext(IDYES);
+        Drive::AnswerNext([&](CDialog& dialog) { NameFile(dialog, name); });
+        Drive::Choose(Main(), ID_FILE_CLOSE);
+        EXPECT_TRUE(FileExists(Path(name + std::string(".qvt")))) << "a job keeps no figures";
+    };
     Open("strikes.qvu");
-    Drive::Type(Grid(), "7");
-    Drive::AnswerNext(IDYES);
-    Drive::AnswerNext([&](CDialog& dialog) { NameFile(dialog, "typed"); });
-    Drive::Choose(Main(), ID_FILE_CLOSE);
-    EXPECT_TRUE(FileExists(Path("typed.qvt"))) << "a job keeps no figures";
+    typeAndClose("job");
+    Open("strikes.qvx");
+    DragField("Size", Rows());
+    DragField("Month", Columns());
+    typeAndClose("extract");
 }
 
 TEST_F(Building, ATableWhoseItemsHaveMovedIsNotCountedInto)
