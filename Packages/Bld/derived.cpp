@@ -176,17 +176,6 @@ GBld_DerivedValues Describe(const std::vector<double>& results)
     return values;
 }
 
-// 100 / 250 + 1.7 is 2.1, where the machine gets a trifle less: it must not count in the band below.
-void SettleOnBounds(const GBndtbl_BandTable& bands, const GBld_DerivedValues& values, std::vector<double>& results)
-{
-    const double trifle = 1e-14 * std::max(std::abs(values.smallest), std::abs(values.largest));
-    for (double& result : results) {
-        if (std::isnan(result) || result == std::trunc(result)) continue;
-        if (const auto* const entry = bands.FindValue(result + trifle))
-            result = std::max(result, entry->band.GetBegin().bound);
-    }
-}
-
 class GBld_DerivedField : public GBld_RebandField
 {
 public:
@@ -259,7 +248,6 @@ ErrorCode GBld_MakeDerived(GStatus_Reporter& reporter, const GBld_DerivedFieldLi
         GLOG_TRY(formula.Compute(reporter, results));
         const GBld_DerivedValues values = Describe(results);
         GLOG_TRY(makeBands(values, bands));
-        SettleOnBounds(bands, values, results);
 
         GBld_DerivedField derived(formula.GetTables(), bands, spec.formula, results);
         GLOG_TRY(phases.StartPhase(writing));
