@@ -204,7 +204,6 @@ ErrorCode RelocateExtracts()
     std::string extract;
     GLOG_TRY(ShowFailure(file.path, Attach(file, extract)));
     if (extract.empty()) return GLangm_MessageBox(Shell::Kind::Warning, IDS_TABLE_OF_NO_EXTRACT, shown);
-    if (!FileExists(extract)) return GLangm_MessageBox(Shell::Kind::Warning, IDS_EXTRACT_REMOVED, Path::Shown(extract));
     return GLangm_MessageBox(Shell::Kind::Information, IDS_EXTRACT_ATTACHED, Path::Shown(extract));
 }
 
