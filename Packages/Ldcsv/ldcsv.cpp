@@ -11,6 +11,8 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr size_t MostColumns = 32;

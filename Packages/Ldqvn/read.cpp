@@ -8,6 +8,7 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 

@@ -4,6 +4,7 @@
 #include "Packages/Linef/write.h"
 #include "Packages/Log/log.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 namespace {

@@ -1,6 +1,7 @@
 #include "Packages/Tchart/shapes_p.h"
 
 #include <cmath>
+#include <utility>
 
 namespace {
 

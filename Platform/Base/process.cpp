@@ -3,6 +3,7 @@
 #include "Platform/Base/file.h"
 #include "Platform/Base/path.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <clocale>

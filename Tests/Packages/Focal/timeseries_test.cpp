@@ -2,6 +2,7 @@
 #include "Packages/Jdate/jdate.h"
 #include "Tests/Packages/Focal/cells_fixture.h"
 
+#include <algorithm>
 #include <numeric>
 #include <optional>
 
