@@ -99,10 +99,10 @@ ErrorCode ConvertToTimeSeries(PFocal_Table& table, int32_t periodicity, int32_t 
     const int32_t dimension = table.DimensionCount() - 1;
     PFocal_Dimension& state = table.dimensions.back();
     GLOG_TRY(PFocal_PurgeDeletedItems(table));
+    std::vector<int32_t> days;
+    GLOG_TRY(ReadCodesAsDates(table, dimension, periodicity, language, days)); // or labels would be deleted for nothing
     if (HasOwnFields(state)) return GLangm_ShowString(IDS_SERIES_HAS_FIELDS, ERROR_FAILED);
 
-    std::vector<int32_t> days;
-    GLOG_TRY(ReadCodesAsDates(table, dimension, periodicity, language, days));
     GLOG_TRY(ConvertCodeField<PFocal_DateRecord>(table, dimension,
                                                  [&](int32_t slot, PFocal_DateRecord& record) -> ErrorCode {
                                                      record.day = days[static_cast<size_t>(slot)];

@@ -519,8 +519,10 @@ TEST_F(StructureTest, CodesBecomePeriodsAndPeriodsCodes)
         Add(1, code);
     EXPECT_EQ(GFocal_SetDimensionType(table, 0, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_QUARTERLY), 5629u);
     EXPECT_EQ(GFocal_SetDimensionType(table, 1, -1, 0), ERROR_FAILED);
+    const int32_t labels = AddField(1, "Label", 1);
     EXPECT_EQ(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_MONTHLY),
-              ERROR_UNKNOWN_DATE_FORMAT);
+              ERROR_UNKNOWN_DATE_FORMAT); // said before the labels have to go
+    Must(GFocal_DeleteField(table, 1, labels));
     Must(GFocal_SetDimensionType(table, 1, GFOCAL_TIME_SERIES_DIMENSION, GJDATE_QUARTERLY));
     EXPECT_EQ(GFocal_AddDimension(table, "late", 2), ERROR_NO_SUCH_DIMENSION);
     Reopen();
