@@ -234,7 +234,7 @@ ErrorCode AppendCodes(PFocal_Table& table, uint32_t expected, GFocal_CodeSource&
 
 bool IsWhole(double number)
 {
-    return std::abs(number - std::trunc(number)) <= 0.00001; // not so for what is no number
+    return number == std::trunc(number); // not so for what is no number
 }
 
 // The number that stands for a missing one: below the minimum, also where 1 less makes no difference.
