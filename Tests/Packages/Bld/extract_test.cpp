@@ -349,6 +349,12 @@ TEST_F(ExtractBuild, DataTablesThatDoNotFitAreRefused)
     Dimension("Short", Add, {"a"}); // read first
     EXPECT_EQ(Build(), 6020u);
     EXPECT_NE(Message().find("Short"), std::string::npos);
+    Must(definition->AddUserField({"Mean", GDT_RAW, "", GJDATE_ANY_FORMAT, 2, "Derived"})); // before a new delivery
+    Series("Units", {{"Mean", "Mean", 0}});
+    NewTable();
+    Dimension("Town", Add, {"a", "b"});
+    Dimension("Units", Add, {"Mean"});
+    EXPECT_EQ(Build(), 6017u);
     GQeval_Selection selection;
     EXPECT_EQ(GQeval_EvaluateExtract(*definition, reporter, selection), 7265u);
     OneOf(NewGroup(), "Town", {"a"});
