@@ -49,6 +49,7 @@ private:
 
     void FixLayout();
     ErrorCode FillTypes();
+    void ListChosenType();
     ErrorCode FillPlaces();
     void FillColumns();
     void WidenNames(); // into the room that the other columns leave
