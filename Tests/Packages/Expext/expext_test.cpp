@@ -80,6 +80,8 @@ TEST_F(RecordExport, SpssReadsNoTextOfTheExtractAsACommand)
         <1.
 
 
+PRESERVE.
+SET DECIMAL=DOT.
 DATA LIST FILE='/it''s.txt' /
    V1 1-16 (A)
    V2 17-23.
@@ -92,6 +94,9 @@ VALUE LABELS
    V1
    "               7" "7"
    "Orléans-la-Sourc" """A"" & B." /.
+
+EXECUTE.
+RESTORE.
 )");
     EXPECT_EQ(Read("it's.txt"), "               70.12345\nOrléans-la-Sourc       \n               7    -10\n");
 }
