@@ -85,8 +85,9 @@ TEST_F(QueryDialogs, BandsAreChangedAndAddedOnceTheyAreValid)
     bool changed = false;
     Drive::AnswerNext([](CDialog& dialog) {
         Enter(dialog, IDC_QUERY_VALUE, "12 years");
-        ClickAndAnswer(dialog, IDOK, IDOK);
-        EXPECT_EQ(Text(dialog, IDC_QUERY_VALUE), "");
+        for (int strokes = 0; strokes < 2; ++strokes)
+            ClickAndAnswer(dialog, IDOK, IDOK);
+        EXPECT_EQ(Text(dialog, IDC_QUERY_VALUE), "12 years");
         Enter(dialog, IDC_QUERY_VALUE, " 12 ");
         Drive::ClickItem(dialog, IDC_QUERY_AT_MOST);
         Picture(dialog, "query_comparison");
