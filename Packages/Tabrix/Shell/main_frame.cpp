@@ -313,9 +313,8 @@ void GMainFrame::OnTimer(UINT id)
     if (id != SaveTimer || CJobScope::IsRunning() || CDialog::IsModalOpen() || GetMouseMode() != 0) return;
     if (ForEachView(*this, [](GTabrixView& view) { return view.GetBusy() ? ERROR_CANCELLED : 0; })) return;
     const bool isTyping = GCellEdit::IsInUse({}); // a message would take what follows
-    HoldInput(true);
+    const CInputHold hold;
     const bool saved = SaveTables(!isTyping);
-    HoldInput(false);
     if (MDIGetActive())
         SetTimer(SaveTimer, saved || isTyping ? SavePause : RetryPause);
     else
