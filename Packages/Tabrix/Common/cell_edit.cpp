@@ -108,6 +108,11 @@ bool GCellEdit::TakeCommand(UINT command)
     return true;
 }
 
+bool GCellEdit::MayBeSlip(UINT command) const
+{
+    return IsEditing() && (command == ID_RECALCULATE || command == ID_FIND_NEXT);
+}
+
 void GCellEdit::OnKeyDown(UINT key, UINT, UINT)
 {
     const CWndPtr alive = Guard();
