@@ -253,15 +253,6 @@ CView* CFrameWnd::GetActiveView() const
     return static_cast<CView*>(m_frame->view.Get());
 }
 
-void CFrameWnd::SetActiveView(CView* view)
-{
-    CView* const before = GetActiveView();
-    if (before == view) return;
-    m_frame->view = view ? view->Guard() : CWndPtr();
-    if (before) before->OnActivateView(false, view, before);
-    if (view && m_frame->view) view->OnActivateView(true, view, before);
-}
-
 CDocument* CFrameWnd::GetActiveDocument() const
 {
     const CView* const view = GetActiveView();
