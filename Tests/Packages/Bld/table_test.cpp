@@ -248,6 +248,9 @@ TEST_F(TableBuild, ItemsAreMatchedByAField)
     Must(GFocal_SetItemFieldText(table, 0, key, 1, "a"));
     EXPECT_EQ(Build(), 6007u);
     EXPECT_EQ(Message(), "E6007: Duplicate lookup code a");
+    Must(GFocal_SetItemFieldText(table, 0, key, 1, "b"));
+    Must(Build());
+    EXPECT_EQ(Message(), "") << "of a failure that is over";
 }
 
 TEST_F(TableBuild, RecordsAreNotLostInTotalsThatAreCalculated)

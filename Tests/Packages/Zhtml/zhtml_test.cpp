@@ -146,11 +146,13 @@ TEST_F(PageTest, DescribesTheTableItsDimensionsAndItems)
     Must(GFocal_SetDimensionNotes(table, Sex, 0, "At birth"));
     Must(GFocal_SetDimensionType(table, Year, GFOCAL_TIME_SERIES_DIMENSION, 1));
     Must(shown.AttachTable(table));
+    Must(shown.SetTimeSeriesMode(GTscalc_Mode_ID::PercentChange));
 
     Must(file.SetSummaryFilter(WithParts<GZvfilt_SummaryFilter>(0x2021)));
     Must(file.SetStatFilter(WithParts(0x4261, file.GetStatFilter())));
     EXPECT_EQ(Read(Body(File::Summary | File::Statistics)),
-              "/|Title:|A &#060;small&#062; one/|File name:|table.qvt/|Author:|&#160;--|Statistics/|Cells:|24"
+              "/|Title:|Change in per cent &#8211; A &#060;small&#062; one/|File name:|table.qvt"
+              "/|Author:|&#160;--|Statistics/|Cells:|24"
               "/|Map file:|No/|Time series:|Annual, 2000-2001 (years begin in Jan)/|Read-only:|No");
     options.SetWriteEmptySummary(false);
     shown.SetTemporaryTable(true);
