@@ -230,7 +230,8 @@ ErrorCode GZview_View::GetShownTitle(CString& title) const
 {
     CString prefix;
     GLOG_TRY(GetTableTitle(title));
-    if (const uint32_t id = title.IsEmpty() ? 0 : GetTitlePrefix()) GLOG_TRY(GLangm_LoadString(id, prefix));
+    if (const uint32_t id = title.IsEmpty() ? 0 : GetTitlePrefix())
+        GLOG_TRY(GLangm_FormatStringInLanguage(id, m_language, prefix));
     title = prefix + title;
     return 0;
 }
