@@ -17,6 +17,8 @@ add_dependencies(user_tests modules test_samples Tabvue) # a second start
 add_dependencies(user_tests thrower)                # a library that is no extension
 gtest_discover_tests(user_tests DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 
+include(Tests/User/Untidy/untidy.cmake)
+
 # A user who does anything at all, and leaves the preferences in any state: hence a program of its own.
 add_executable(random_user Tests/User/Random/random_user.cpp)
 target_link_libraries(random_user PRIVATE program GTest::gtest GTest::gtest_main)

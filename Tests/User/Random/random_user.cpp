@@ -19,8 +19,10 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* SAMPLES[] = {"population.qvt", "unemployment.qvt", "income.qvt", "strikes.qvx",
-                                   "strikes.qvu",    "strikes.qvu",      "phase.qvd"};
+constexpr const char* SAMPLES[] = {"population.qvt", "unemployment.qvt", "income.qvt", "strikes.qvx", "strikes.qvu",
+                                   "strikes.qvu",    "phase.qvd",        "moves.qvt",  "moves.qvt",   "next.qvt",
+                                   "survey.qvx",     "survey.qvx",       "town.qvd"};
+constexpr const char* PERIODS_OR_RECORDS[] = {"unemployment.qvt", "moves.qvt", "strikes.qvx", "survey.qvx"};
 constexpr UINT WINDOW_COMMANDS[] = {ID_DIMENSION_WINDOW, ID_CHART_WINDOW, ID_MAP_WINDOW,     ID_TABLE_SUMMARY,
                                     ID_QUERY_WINDOW,     ID_BUILD_TABLE,  ID_TILE_VERTICALLY};
 // None of them leads out of a folder.
@@ -38,7 +40,8 @@ constexpr UINT ITEM_COMMANDS[] = {ID_DEFINE_GROUP,  ID_DEFINE_GROUP,  ID_DEFINE_
                                   ID_HIDE_SELECTED, ID_SHOW_SELECTED, ID_DELETE_ITEMS, ID_DISTRIBUTION};
 constexpr UINT TABLE_COMMANDS[] = {ID_TIME_SERIES, ID_TIME_SERIES, ID_FISCAL_YEAR,   ID_MISSING_MEMBERS,
                                    ID_RECODE,      ID_RECODE,      ID_DERIVED_FIELD, ID_SHOW_ALL};
-constexpr const char* FIELDS[] = {"Size", "Daylight", "Phase", "Damage"};
+constexpr const char* FIELDS[] = {"Size", "Daylight", "Phase", "Damage", "Town", "Age", "Asked"};
+constexpr const char* NUMBERS[] = {"Speed", "Amount"};
 constexpr const char* FORMULAS[] = {"[%s] + [%s]", "[%s] - 2 * [%s]", "[%s] / [%s] * 100", "[%s] * [%s]"};
 const CPoint ROWS{2, 200}, COLUMNS{400, 22}; // where a field is dropped
 constexpr UINT BOX_TEXT = 0xFFFF;
@@ -93,6 +96,7 @@ protected:
     {
         CopySample("strikes", Path(""));
         CopySample("income.qvt", Path(""));
+        CopySample("untidy", Path(""));
         fs::current_path(Path(""));
         Main().MoveWindow({0, 0, 860, 560});        // most of the time goes into painting
         setenv("PATH", Path("nothing").c_str(), 1); // no browser, no printer
@@ -139,7 +143,7 @@ protected:
         } else if (what < 26) {
             Run(Pick(WINDOW_COMMANDS));
         } else if (what < 36) {
-            if (Below(2)) OpenFile(Below(2) ? "unemployment.qvt" : "strikes.qvx"); // for periods, or records
+            if (Below(2)) OpenFile(Pick(PERIODS_OR_RECORDS));
             for (int left = 1 + Below(6); left > 0 && !HasFailure(); --left)
                 Work();
         } else if (what < 60) {
@@ -312,19 +316,22 @@ private:
         const GTabrixDoc* const document = grid.GetDocument();
         grid.GetParentFrame()->ShowWindow(SW_SHOWMAXIMIZED);
         Drive::Settle();
-        if (document->GetRowDimensionCount() == 0) DragField(grid, FindField(Pick(FIELDS)), ROWS);
-        if (IsThere(alive) && document->GetColumnDimensionCount() == 0)
-            DragField(grid, FindField(Pick(FIELDS)), COLUMNS);
-        if (IsThere(alive) && Below(2)) DragField(grid, FindField("Speed"), grid.GetClientRect().CenterPoint());
+        if (document->GetRowDimensionCount() == 0) DragField(grid, FindField(FIELDS), ROWS);
+        if (IsThere(alive) && document->GetColumnDimensionCount() == 0) DragField(grid, FindField(FIELDS), COLUMNS);
+        if (IsThere(alive) && Below(2)) DragField(grid, FindField(NUMBERS), grid.GetClientRect().CenterPoint());
         if (IsThere(alive) && Below(2)) SelectItems(grid), Run(ID_DEFINE_GROUP);
         ExpectNewTableRecalculated(ID_BUILD_TABLE, true);
     }
-    static CPoint FindField(const char* name)
+    // One of those that the extract has.
+    template <class Names>
+    CPoint FindField(const Names& names)
     {
+        std::vector<CPoint> found;
         CRect rect;
-        (void)Main().GetBuildBar().GetFieldRect(name, rect); // it may be gone
+        for (const char* const name : names)
+            if (Main().GetBuildBar().GetFieldRect(name, rect) == 0) found.push_back(rect.CenterPoint());
         GLog_ClearErrors();
-        return rect.CenterPoint();
+        return found.empty() ? CPoint() : Pick(found);
     }
     void CopyRecalculated(GTabrixView& grid)
     {
