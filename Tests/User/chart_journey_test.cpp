@@ -479,6 +479,19 @@ TEST_F(Charts, LongNamesAreCutWhereTheyDiffer)
     EXPECT_EQ(Shown().legend[0], "Less than a year, without those who were\x85") << "more would not help";
 }
 
+TEST_F(Charts, APieSaysWhichValuesItLeavesOut)
+{
+    m_grid = &Open("population.qvt");
+    Drive::Type(*m_grid, "-");
+    Drive::Press(*CWnd::GetFocus(), "2 5 Tab");
+    Select(AGE, 0, 0);
+    OpenChart();
+    EXPECT_EQ(Shown().texts.back().text.Find("Missing values left out. population"), 0) << "bars show the others";
+    ChooseType(IDC_CHART_PIE);
+    EXPECT_EQ(Shown().texts.back().text.Find("Missing values left out. Negative values left out. "), 0);
+    Picture(Main(), "chart_pie_with_gaps");
+}
+
 TEST_F(Charts, WithoutColoursSevenLinesDiffer)
 {
     m_grid = &Open("unemployment.qvt");
