@@ -188,6 +188,7 @@ TEST_F(TableFileTest, StoresATimeSeriesAsItIsShown)
     Must(shown.SetDecimals(0, 3, false));
     Save();
     EXPECT_EQ(Text(copy), Text(shown));
+    EXPECT_EQ(copy.CopyTimeSeriesSettings().GetCalcType(), GTscalc_CalcType_ID::Average) << "no sums of averages";
 }
 
 // Two dimensions with totals and formulas, over two years of months.
