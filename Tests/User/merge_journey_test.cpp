@@ -242,3 +242,26 @@ TEST_F(Merging, WhatDoesNotFitChangesNothing)
     Choose(ID_CLOSE_ALL);
     EXPECT_EQ(Read("unemployment.qvt"), expected);
 }
+
+TEST_F(Merging, ATotalInOneOfTheTablesAloneNeitherLosesNorDoublesFiguresUnasked)
+{
+    CopySample("untidy", Path(""));
+    constexpr int32_t City = 0, Upper = 5, Lower = 6;        // towns of next.qvt
+    Make("joined.qvt", "next.qvt", [](GFocal_Handle table) { // the towns of the city, of which it is the sum here
+        ASSERT_EQ(GFocal_DeleteGroup(table, 0, City), 0u);
+        KeepItems(table, 0, City, City + 1);
+    });
+    Make("divided.qvt", "next.qvt", [](GFocal_Handle table) { // where the region here counts Hill and its parts
+        ASSERT_EQ(GFocal_SetItemFieldText(table, 0, 0, City, "7"), 0u);
+        ASSERT_EQ(GFocal_SetGroup(table, 0, City, GFOCAL_GROUP, std::array{Upper, Lower}), 0u);
+        ASSERT_EQ(GFocal_DeleteItems(table, 0, std::array{1, 2, 3, 4}), 0u);
+    });
+    const GZview_View& model = *Open("moves.qvt").GetModel();
+    const int32_t months = model.GetLayout().Dimension(2).GetPositionCount();
+    Merge("late.qvt", {IDYES, IDYES}); // has the same totals
+    Merge("joined.qvt", {IDYES, IDNO});
+    EXPECT_TRUE(Said("is the sum of its members here")) << Drive::LastMessage().c_str();
+    Merge("divided.qvt", {IDYES, IDNO});
+    EXPECT_TRUE(Said("its figures would count twice")) << Drive::LastMessage().c_str();
+    EXPECT_EQ(model.GetLayout().Dimension(2).GetPositionCount(), months);
+}
