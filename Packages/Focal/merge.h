@@ -2,6 +2,8 @@
 
 #include "Packages/Focal/table.h"
 
+#include <span>
+
 // What another table holds, brought into an open one.
 
 // Copies a dimension of one table, with its items, fields, groups and notes, over a dimension of another table without
@@ -12,6 +14,17 @@
 ErrorCode GFocal_CopyDimension(GFocal_Handle source, int32_t sourceDimension, GFocal_Handle target, int32_t dimension);
 
 // ---- Merging ----
+
+// What an item is called here and in a file that is brought in: nothing where one of them lacks it.
+struct GFocal_ItemLabels
+{
+    CString code;
+    CString here;
+    CString there;
+};
+// Whether some codes stand for other items there, so that figures here would get the label of another item. Takes all
+// items that are here or there.
+bool GFocal_MovesLabels(std::span<const GFocal_ItemLabels> items);
 
 enum class GFocal_MergeConflict
 {

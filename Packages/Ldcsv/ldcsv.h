@@ -16,6 +16,7 @@ struct GLdcsv_Changes
     int32_t newItems = 0;
     std::set<int32_t> replacedFields; // some of their texts become others
     std::set<int32_t> emptiedFields;  // some of their texts go
+    bool movesLabels = false;         // figures would get the label of another item
     bool keepTexts = false;           // where the list has none
 };
 using GLdcsv_Confirm = std::function<ErrorCode(GLdcsv_Changes&)>;

@@ -253,6 +253,7 @@ TEST_F(Merging, ATotalInOneOfTheTablesAloneNeitherLosesNorDoublesFiguresUnasked)
     });
     Make("divided.qvt", "next.qvt", [](GFocal_Handle table) { // where the region here counts Hill and its parts
         ASSERT_EQ(GFocal_SetItemFieldText(table, 0, 0, City, "7"), 0u);
+        ASSERT_EQ(GFocal_SetItemFieldText(table, 0, 1, City, "Hill"), 0u);
         ASSERT_EQ(GFocal_SetGroup(table, 0, City, GFOCAL_GROUP, std::array{Upper, Lower}), 0u);
         ASSERT_EQ(GFocal_DeleteItems(table, 0, std::array{1, 2, 3, 4}), 0u);
     });

@@ -102,6 +102,8 @@ static ErrorCode ConfirmChanges(const GZview_View& view, int32_t dimension, GLdc
     bool agreed = true;
     GLOG_TRY(AskForUnseenTexts(view, dimension, changes, agreed));
     if (agreed) GLOG_TRY(AskForChangedCodes(view, dimension, changes, agreed));
+    if (agreed && changes.movesLabels)
+        GLOG_TRY(Ask(Shell::Buttons::YesNoDefaultNo, agreed, IDS_ASK_IMPORT_MOVED_LABELS));
     if (!agreed) return ERROR_CANCELLED;
     if (changes.emptiedFields.empty()) return 0;
     CString name; // of a field with texts that somebody may have written since the list was saved

@@ -406,6 +406,24 @@ TEST_F(MergeTest, ACodeInThePlaceOfALabelTakesNoneAway)
     EXPECT_EQ(labels[0] + ' ' + labels[1], "Abitibi B");
 }
 
+TEST(MovedLabels, AreThoseThatGoFromOneItemToAnother)
+{
+    const struct
+    {
+        std::vector<GFocal_ItemLabels> items;
+        bool moved;
+    } cases[] = {
+        {{{"1", "North", "South"}, {"2", "South", "North"}}, true},
+        {{{"1", "North", "South"}, {"2", "South", ""}}, true}, // the file has one region
+        {{{"1", "Art", "Art"}, {"2", "History", "Film"}, {"3", "", "history "}}, true},
+        {{{"1", "North", "The North"}, {"2", "South", "South"}, {"3", "", "East"}}, false},
+        {{{"1", "Other", "Other men"}, {"2", "Other", "Other"}}, false},
+        {{{"1", "1", "0"}, {"2", "2", "1"}}, false}, // numbers of children, which had no labels yet
+    };
+    for (const auto& [items, moved] : cases)
+        EXPECT_EQ(GFocal_MovesLabels(items), moved) << items[0].there.c_str() << ", " << items[1].there.c_str();
+}
+
 TEST_F(MergeTest, RefusesOtherDimensionsAndSharedTables)
 {
     const Content content{{"A"}, 1990, {}, {}, 1};
