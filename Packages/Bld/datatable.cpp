@@ -151,7 +151,9 @@ ErrorCode PBld_AppendCodes(GFocal_Handle table, const PBld_Runs<uint32_t>& codes
         return 0;
     }));
     GBld_CountingCodeSource source(codes, std::move(isItem));
-    if (codes.count != 0) GLOG_TRY(GFocal_AppendCodedExtract(table, codes.count, source));
+    const ErrorCode code = codes.count == 0 ? 0 : GFocal_AppendCodedExtract(table, codes.count, source);
+    if (code == ERROR_CODE_IS_NO_ITEM) return GFocalu_RefuseUnknownCode(table, code);
+    GLOG_TRY(code);
     return source.WriteFrequencies(table);
 }
 

@@ -64,13 +64,21 @@ private:
             GLOG_TRY(m_codes.Next(run));
             m_run.clear();
             for (const uint32_t item : run) {
-                if (item >= m_newItems.size() || m_newItems[item] == NoItem) return GLOG_FAIL(ERROR_FAILED);
+                if (item >= m_newItems.size() || m_newItems[item] == NoItem) return RefuseRecord(item);
                 m_run.push_back(m_newItems[item]);
             }
             run = m_run;
             return 0;
         };
         return 0;
+    }
+
+    ErrorCode RefuseRecord(uint32_t item) const
+    {
+        bool isKnown = false;
+        if (item < m_newItems.size())
+            GLOG_TRY(GFocal_IsItemPresent(GetSource(), 0, static_cast<int32_t>(item), isKnown));
+        return isKnown ? GLOG_FAIL(ERROR_FAILED) : GFocalu_RefuseUnknownCode(GetSource(), ERROR_FAILED);
     }
 
     ErrorCode Finish(GFocal_Handle output, GLang_ID language) override

@@ -241,3 +241,12 @@ ErrorCode GFocalu_CreateExtractTable(std::string_view path, int32_t format, GFoc
     table = GFOCAL_NO_TABLE;
     return GLOG_FAIL(code);
 }
+
+ErrorCode GFocalu_RefuseUnknownCode(GFocal_Handle data, ErrorCode code)
+{
+    GLang_ID language = GLANG_NEUTRAL;
+    CString field;
+    (void)GLangm_GetCurrentLanguage(language);
+    if (GFocalu_ChooseLanguage(data, language, language) == 0) (void)GFocal_GetDimensionName(data, 0, language, field);
+    return GLOG_FAIL(GLangm_SetErrorMessage(IDS_RECORDS_WITH_UNKNOWN_CODE, code, field));
+}

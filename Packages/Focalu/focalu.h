@@ -49,6 +49,8 @@ ErrorCode GFocalu_GetDimensionNameFirstLanguage(GFocal_Handle table, int32_t dim
 ErrorCode GFocalu_SortTimeDimension(GFocal_Handle table);
 // The data table of a record extract, with one code and no missing values. Nothing is left of one that failed.
 ErrorCode GFocalu_CreateExtractTable(std::string_view path, int32_t format, GFocal_Handle& table);
+// The answer of a call that found a record with a code that is no item of its data table: `code`, with a message.
+ErrorCode GFocalu_RefuseUnknownCode(GFocal_Handle data, ErrorCode code);
 
 // ---- Summaries ----
 
