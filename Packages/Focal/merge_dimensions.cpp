@@ -4,7 +4,9 @@
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Str/str.h"
 
+#include <map>
 #include <numeric>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -14,6 +16,12 @@ namespace {
 
 constexpr int32_t NoItem = -1;
 constexpr int32_t NewItem = -2; // until it is added
+
+// Labels are the same in other letter case, too.
+CString Fold(CString label)
+{
+    return GStr_FoldForSearch(label.Trim());
+}
 
 // Both tables must have the same dimensions.
 ErrorCode CheckDimensions(const PFocal_Table& target, const PFocal_Table& source)
@@ -256,13 +264,14 @@ private:
     }
 
     // Until somebody writes a label, the code stands in its place, or in another language the label of the first one:
-    // these take none away.
+    // these take none away, but for the translation of another label.
     bool Replaces(std::string_view text, std::string_view own, const PFocal_FieldRecord& field, int32_t item) const
     {
         const auto& [code, here, there] = m_labels[static_cast<size_t>(item)];
         if ((field.flags & PFOCAL_NOT_LABEL) != 0 || own.empty() || own == code.Bytes()) return true;
         const bool isTranslation = field.language != 0 && field.language != PFocal_FirstLanguage(m_source);
-        return text != code.Bytes() && !(isTranslation && text == there.Bytes() && own != here.Bytes());
+        const bool isUntranslated = isTranslation && text == there.Bytes() && own != here.Bytes();
+        return text != code.Bytes() && !(isUntranslated && Fold(there) == Fold(here));
     }
 
     // Every block is read once and written once, however the items lie in the two tables.
@@ -338,27 +347,42 @@ private:
     std::vector<GFocal_ItemLabels> m_labels; // by slot of the target
 };
 
-bool CountsBoth(const PFocal_Group& total, int32_t item, std::span<const int32_t> others)
+using Parents = std::multimap<int32_t, int32_t>; // the totals that each item is a member of
+
+// The totals that count an item, also through others.
+std::set<int32_t> ListTotals(const Parents& parents, int32_t item)
 {
-    const auto counts = [&](int32_t member) { return std::ranges::count(total.members, member) != 0; };
-    return total.kind == GFOCAL_GROUP && counts(item) && std::ranges::any_of(others, counts);
+    std::set<int32_t> totals;
+    std::vector<int32_t> below = {item};
+    while (!below.empty()) {
+        const auto [first, last] = parents.equal_range(below.back());
+        below.pop_back();
+        for (const auto& [member, total] : std::ranges::subrange(first, last))
+            if (totals.insert(total).second) below.push_back(total);
+    }
+    return totals;
 }
 
-// Of the totals that the source brings, asks about the first that is a plain item here, beside its members.
+// Of the totals that the source brings, asks about the first that is a plain item here and is counted beside its
+// members.
 ErrorCode AskAboutSubtotals(const PFocal_Table& target, const PFocal_Table& source,
                             std::span<const PFocal_ItemMap> maps, GFocal_MergeQuestion& question)
 {
     for (size_t i = 0; i < maps.size(); ++i) {
         const auto place = [&](int32_t item) { return maps[i][static_cast<size_t>(item)]; };
-        const auto& totals = target.dimensions[i].groups;
+        Parents parents;
+        for (const auto& [total, group] : target.dimensions[i].groups)
+            for (const int32_t member : group.members)
+                if (group.kind == GFOCAL_GROUP) parents.emplace(member, total);
         for (const auto& [from, subtotal] : source.dimensions[i].groups) {
             const int32_t item = place(from);
-            if (subtotal.kind != GFOCAL_GROUP || totals.contains(item)) continue;
-            std::vector<int32_t> members;
-            std::ranges::transform(subtotal.members, std::back_inserter(members), place);
-            if (std::ranges::none_of(totals,
-                                     [&](const auto& total) { return CountsBoth(total.second, item, members); }))
-                continue;
+            if (subtotal.kind == GFOCAL_FORMULA || target.dimensions[i].groups.contains(item)) continue;
+            const std::set<int32_t> totals = ListTotals(parents, item);
+            const auto isCountedThere = [&](int32_t member) {
+                return std::ranges::any_of(ListTotals(parents, place(member)),
+                                           [&](int32_t total) { return totals.contains(total); });
+            };
+            if (totals.empty() || std::ranges::none_of(subtotal.members, isCountedThere)) continue;
             bool goOn = false;
             GLOG_TRY(question.AskAboutItem(GFocal_MergeConflict::CountedTwice, static_cast<int32_t>(i), item, goOn));
             return goOn ? 0 : ERROR_CANCELLED;
@@ -373,7 +397,7 @@ bool GFocal_MovesLabels(std::span<const GFocal_ItemLabels> items)
 {
     // The code stands in the place of a label until somebody writes one.
     const auto read = [](const CString& code, CString label) {
-        return label == code ? CString() : GStr_FoldForSearch(label.Trim());
+        return label == code ? CString() : Fold(std::move(label));
     };
     std::unordered_set<CString> lost, given;
     std::vector<std::pair<CString, CString>> changes;
