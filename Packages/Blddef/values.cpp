@@ -61,7 +61,7 @@ double Zoned(std::string_view bytes, double number, int32_t decimals)
 }
 
 // A number that is cut at a separator would be counted as another one. Behind anything else digits are no part of it,
-// as in "120 m2". "(400.00)" and "$1250" would be counted as 0, which only a text without a number is, such as "K1".
+// as in "120 m2". "(400.00)" and "$1250" would be counted as 0, which is right for "K1" and near enough for "<5".
 ErrorCode ReadWhole(std::string_view bytes, double& value)
 {
     // Also ’ and no-break spaces, in code page 1252 and the bytes of UTF-8.
@@ -75,7 +75,7 @@ ErrorCode ReadWhole(std::string_view bytes, double& value)
     const bool isRead = rest.size() < bytes.size(); // else any sign may stand before the digits
     for (const char c : rest) {
         if (IsDigit(c)) return GLOG_FAIL(ERROR_NOT_A_NUMBER);
-        const bool isSign = !isRead && c != '\0' && !Ascii::IsLetter(c);
+        const bool isSign = !isRead && c != '\0' && c != '<' && !Ascii::IsLetter(c);
         if (!isSign && separators.find(c) == separators.npos) break;
     }
     return 0;
