@@ -349,11 +349,10 @@ private:
 
 using Parents = std::multimap<int32_t, int32_t>; // the totals that each item is a member of
 
-// The totals that count an item, also through others.
-std::set<int32_t> ListTotals(const Parents& parents, int32_t item)
+// The totals that count any of the items, also through others.
+std::set<int32_t> ListTotals(const Parents& parents, std::vector<int32_t> below)
 {
     std::set<int32_t> totals;
-    std::vector<int32_t> below = {item};
     while (!below.empty()) {
         const auto [first, last] = parents.equal_range(below.back());
         below.pop_back();
@@ -377,12 +376,11 @@ ErrorCode AskAboutSubtotals(const PFocal_Table& target, const PFocal_Table& sour
         for (const auto& [from, subtotal] : source.dimensions[i].groups) {
             const int32_t item = place(from);
             if (subtotal.kind == GFOCAL_FORMULA || target.dimensions[i].groups.contains(item)) continue;
-            const std::set<int32_t> totals = ListTotals(parents, item);
-            const auto isCountedThere = [&](int32_t member) {
-                return std::ranges::any_of(ListTotals(parents, place(member)),
-                                           [&](int32_t total) { return totals.contains(total); });
-            };
-            if (totals.empty() || std::ranges::none_of(subtotal.members, isCountedThere)) continue;
+            const std::set<int32_t> totals = ListTotals(parents, {item});
+            std::vector<int32_t> members;
+            if (!totals.empty()) std::ranges::transform(subtotal.members, std::back_inserter(members), place);
+            const auto countsItem = [&](int32_t total) { return totals.contains(total); };
+            if (std::ranges::none_of(ListTotals(parents, std::move(members)), countsItem)) continue;
             bool goOn = false;
             GLOG_TRY(question.AskAboutItem(GFocal_MergeConflict::CountedTwice, static_cast<int32_t>(i), item, goOn));
             return goOn ? 0 : ERROR_CANCELLED;

@@ -163,14 +163,14 @@ void GGroupd_Dialog::OnInsertMember()
     UpdateControls();
 }
 
-// Whether an operand is surely no item: the limit in T > 0, the 1 in A / B - 1, the 100 in A / B * 100.
+// Whether an operand is surely no item: the 0 in T > 0, the 1 in A / B - 1, the 100 in A / B * 100.
 static bool IsPlainNumber(int32_t operation, double number, const GParse_Node& other)
 {
-    constexpr int32_t NotEqual = 6, Times = 9, Divide = 10;
-    if (operation <= NotEqual) return true;
+    constexpr int32_t NotEqual = 6, Minus = 8, Times = 9, Divide = 10;
+    if (operation <= NotEqual) return number == 0;
     if (operation == Times) return number == 100 || number == 1000 || number == 100'000;
-    return operation < Times && (number == 1 || number == 100) &&
-           (other.operation == Times || other.operation == Divide);
+    const bool isPart = other.operation == Times || other.operation == Divide;
+    return operation == Minus && isPart && (number == 1 || number == 100);
 }
 
 // Without brackets, the codes 9 and 15-64 are numbers. In 9 / T and T - 15-64 they were hardly meant so.

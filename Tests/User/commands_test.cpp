@@ -286,7 +286,7 @@ TEST_F(Commands, GroupsAndFormulasAreDefinedAndCalculated)
                 Put(d, IDC_GROUP_CODE, "G");
                 Drive::ClickItem(d, IDC_GROUP_FORMULA);
                 // Numbers, though they are codes, too.
-                Put(d, IDC_FORMULA, "if T > 5 then ([0] / ([0] + [5]) - 1) * 100 else 0 endif");
+                Put(d, IDC_FORMULA, "if T > 0 then ([0] / ([0] + [5]) - 1) * 100 else 0 endif");
             },
             {IDYES});
 

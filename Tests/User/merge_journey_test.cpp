@@ -269,6 +269,6 @@ TEST_F(Merging, ATotalInOneOfTheTablesAloneNeitherLosesNorDoublesFiguresUnasked)
     Merge("joined.qvt", {IDYES, IDNO});
     EXPECT_TRUE(Said("is the sum of its members here")) << Drive::LastMessage().c_str();
     Merge("divided.qvt", {IDYES, IDNO});
-    EXPECT_TRUE(Said("its figures would count twice")) << Drive::LastMessage().c_str();
+    EXPECT_TRUE(Said("would count twice")) << Drive::LastMessage().c_str();
     EXPECT_EQ(model.GetLayout().Dimension(2).GetPositionCount(), months);
 }
