@@ -263,6 +263,11 @@ TEST_F(Merging, ATotalInOneOfTheTablesAloneNeitherLosesNorDoublesFiguresUnasked)
         ASSERT_EQ(GFocal_SetGroup(table, 0, City, GFOCAL_GROUP, std::array{Upper, Lower}), 0u);
         ASSERT_EQ(GFocal_DeleteItems(table, 0, std::array{1, 2, 3, 4}), 0u);
     });
+    Make("share.qvt", "late.qvt", [](GFocal_Handle table) {
+        int32_t share = 0;
+        ASSERT_EQ(GFocal_AddItem(table, 1, "P", share), 0u);
+        ASSERT_EQ(GFocal_SetFormula(table, 1, share, "[65] / A * 100"), 0u);
+    });
     const GZview_View& model = *Open("moves.qvt").GetModel();
     const int32_t months = model.GetLayout().Dimension(2).GetPositionCount();
     Merge("late.qvt", {IDYES, IDYES}); // has the same totals
@@ -270,5 +275,7 @@ TEST_F(Merging, ATotalInOneOfTheTablesAloneNeitherLosesNorDoublesFiguresUnasked)
     EXPECT_TRUE(Said("is the sum of its members here")) << Drive::LastMessage().c_str();
     Merge("divided.qvt", {IDYES, IDNO});
     EXPECT_TRUE(Said("would count twice")) << Drive::LastMessage().c_str();
+    Merge("share.qvt", {IDYES, IDNO});
+    EXPECT_TRUE(Said("has formulas that this table lacks")) << "the region would add up percentages";
     EXPECT_EQ(model.GetLayout().Dimension(2).GetPositionCount(), months);
 }
