@@ -9,7 +9,7 @@
 #include <unordered_set>
 
 // Why a record cannot be counted.
-enum PBld_Failure : ErrorCode
+enum PBld_Failure : uint32_t
 {
     PBld_MemberIsNoNumber = 6004, // of the series
     PBld_MemberIsDate = 6006,

@@ -112,7 +112,7 @@ ErrorCode GLib_Reader::Open(const GBlddef_Input& input)
     ErrorCode code = GNfile_ErrnoToCode(m_reader->file.GetLength(size));
     if (code == 0) code = GLog_Guard([&] { return m_reader->Open(size, input); });
     if (code == 0) return 0;
-    Close();
+    (void)Close();
     return GLOG_FAIL(code);
 }
 

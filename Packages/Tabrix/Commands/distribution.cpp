@@ -91,7 +91,7 @@ ErrorCode MakeDistribution(GTabrixView& window)
         [&](GStatus_Reporter& progress) { return GZqvt_WriteDistribution(view, wanted, path, &progress); }));
     GTabrixView* opened = nullptr;
     if (const ErrorCode code = OpenTableDocument(path, opened)) {
-        GNfile_Delete(path);
+        (void)GNfile_Delete(path);
         return GLOG_FAIL(code);
     }
     GLOG_TRY(opened->GetDocument()->SetKind(GTabrixDoc::Kind::Distribution, true));

@@ -20,7 +20,7 @@ namespace {
 GLang_ID CurrentLanguage()
 {
     GLang_ID language = GLANG_ENGLISH;
-    GLangm_GetCurrentLanguage(language);
+    (void)GLangm_GetCurrentLanguage(language);
     return language;
 }
 
