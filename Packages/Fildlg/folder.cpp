@@ -87,8 +87,12 @@ std::string GFildlg_ReadPath(std::string_view typed, const std::string& folder)
 const PFildlg_Entry* PFildlg_FindEntry(const std::vector<PFildlg_Entry>& entries, std::string_view beginning)
 {
     const PFildlg_Entry* found = nullptr;
+    const auto rank = [&](const PFildlg_Entry& entry) { // a copy such as "jobs (2).qvt" comes behind "jobs.qvt"
+        return std::tuple(entry.name.substr(beginning.size(), 1) != ".", entry.key);
+    };
     for (const PFildlg_Entry& entry : entries)
-        if (Ascii::EqualNoCase(entry.name.substr(0, beginning.size()), beginning) && (!found || entry.key < found->key))
+        if (Ascii::EqualNoCase(entry.name.substr(0, beginning.size()), beginning) &&
+            (!found || rank(entry) < rank(*found)))
             found = &entry;
     return found;
 }
