@@ -105,6 +105,7 @@ private:
     GDrgobj_Manager m_dragManager;
     GBuildBar m_buildBar;
     GHelp_Context m_help;
+    const GTabrixDoc* m_changedLast = nullptr; // whose figure the message is about; only compared
     UserTools m_tools;
     CMenu m_noDocumentMenu, m_readOnlyMenu, m_tableMenu;
 };
