@@ -26,7 +26,8 @@ struct PFocal_CellBuffer
 ErrorCode PFocal_FlushCellBuffer(PFocal_Table& table);
 void PFocal_ForgetCellBuffer(PFocal_Table& table);
 ErrorCode PFocal_WriteCells(PFocal_Table& table, std::span<const uint32_t> cells, const double* values,
-                            const uint8_t* codes, int32_t mode, const GFocal_CellFootnotes* footnotes);
+                            const uint8_t* codes, int32_t mode, const GFocal_CellFootnotes* footnotes,
+                            bool removeFootnotes = false); // of cells that have none in the run
 
 bool PFocal_HasCell(const PFocal_Table& table, uint32_t cell); // by its index
 // The number of cell blocks that the allocations call for, and the data subfile made anew with so many empty ones.

@@ -137,9 +137,10 @@ ErrorCode PFocal_EmptyCellBlocks(PFocal_Table& table)
 }
 
 ErrorCode PFocal_WriteCells(PFocal_Table& table, std::span<const uint32_t> cells, const double* values,
-                            const uint8_t* codes, int32_t mode, const GFocal_CellFootnotes* footnotes)
+                            const uint8_t* codes, int32_t mode, const GFocal_CellFootnotes* footnotes,
+                            bool removeFootnotes)
 {
-    CellRun run{cells, values, codes, mode, footnotes, false};
+    CellRun run{cells, values, codes, mode, footnotes, removeFootnotes};
     return WriteRun(table, run);
 }
 
