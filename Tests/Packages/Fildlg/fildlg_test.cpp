@@ -132,7 +132,8 @@ TEST_F(FileDialogs, NamesHaveLettersOfAnyScript)
 
 TEST_F(FileDialogs, TheBeginningOfANameOpensIt)
 {
-    for (const char* const name : {"Table 10.qvt", "Table 9.qvt", "tables/Inner.qvt", ".hidden.qvt"}) {
+    for (const char* const name :
+         {"Table 10.qvt", "Table 9.qvt", "Table 9 (2).qvt", "tables/Inner.qvt", ".hidden.qvt"}) {
         std::filesystem::create_directories(m_folder / "tables");
         m_folder.Write(name, "x");
     }
@@ -141,7 +142,7 @@ TEST_F(FileDialogs, TheBeginningOfANameOpensIt)
         dialog.AddFileType(GFnutil_Table);
         std::string path = m_folder.Path() + "/";
         Drive::AnswerNext([&](CDialog& d) {
-            EXPECT_EQ(Listed(d), "tables Table 9.qvt Table 10.qvt ");
+            EXPECT_EQ(Listed(d), "tables Table 9 (2).qvt Table 9.qvt Table 10.qvt ");
             CWnd& name = d.Item(IDC_FILE_NAME);
             Drive::Type(name, typed);
             Drive::Press(name, keys);
@@ -152,7 +153,8 @@ TEST_F(FileDialogs, TheBeginningOfANameOpensIt)
         dialog.Run(path);
         return std::string(Path::Name(path));
     };
-    EXPECT_EQ(open("ta", "", "Table 9.qvt"), "Table 9.qvt");
+    EXPECT_EQ(open("ta", "", "Table 9 (2).qvt"), "Table 9 (2).qvt");
+    EXPECT_EQ(open("table 9", "", "Table 9.qvt"), "Table 9.qvt") << "not its copy";
     EXPECT_EQ(open("table 1", "", "Table 10.qvt"), "Table 10.qvt");
     EXPECT_EQ(open("tables/i", "", "tables/Inner.qvt"), "Inner.qvt");
     EXPECT_EQ(open("tables", "", "tables"), "Inner.qvt ") << "listed";
