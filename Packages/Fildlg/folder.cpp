@@ -88,7 +88,7 @@ const PFildlg_Entry* PFildlg_FindEntry(const std::vector<PFildlg_Entry>& entries
 {
     const PFildlg_Entry* found = nullptr;
     const auto rank = [&](const PFildlg_Entry& entry) { // a copy such as "jobs (2).qvt" comes behind "jobs.qvt"
-        return std::tuple(entry.name.size() > beginning.size() && entry.name[beginning.size()] != '.', entry.key);
+        return std::tuple(entry.name.size() > beginning.size() && entry.name.rfind('.') != beginning.size(), entry.key);
     };
     for (const PFildlg_Entry& entry : entries)
         if (Ascii::EqualNoCase(entry.name.substr(0, beginning.size()), beginning) &&
