@@ -254,6 +254,7 @@ private:
     }
     bool IsEmpty(const Figure& figure) const { return figure.code < 2 && !IsFigure(figure); }
 
+    // All that go weigh the same; their numbers take the place of signs.
     void CompareFootnotes(const Cell& cell)
     {
         if (cell.numbers[Before] < 0 || !m_tables[Before].cells.HasFootnotes()) return;
