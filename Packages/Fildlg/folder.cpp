@@ -87,8 +87,8 @@ std::string GFildlg_ReadPath(std::string_view typed, const std::string& folder)
 const PFildlg_Entry* PFildlg_FindEntry(const std::vector<PFildlg_Entry>& entries, std::string_view beginning)
 {
     const PFildlg_Entry* found = nullptr;
-    const auto rank = [&](const PFildlg_Entry& entry) { // a copy such as "jobs (2).qvt" comes behind "jobs.qvt"
-        return std::tuple(entry.name.size() > beginning.size() && entry.name.rfind('.') != beginning.size(), entry.key);
+    const auto rank = [](const PFildlg_Entry& entry) { // a copy such as "jobs (2).qvt" comes behind "jobs.qvt"
+        return std::tuple(GFildlg_SortKey(entry.name.substr(0, entry.name.rfind('.'))), entry.key);
     };
     for (const PFildlg_Entry& entry : entries)
         if (Ascii::EqualNoCase(entry.name.substr(0, beginning.size()), beginning) &&

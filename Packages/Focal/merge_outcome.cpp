@@ -142,7 +142,9 @@ ErrorCode CompareField(const PFocal_Comparison& tables, int32_t d, int32_t index
         const CString &text = isWritten || !isLabel ? old[slot] : names[slot], &brought = now[slot];
         if (text.IsEmpty() || brought.IsEmpty() || text == brought) continue;
         if (isLabel && brought == codes[slot]) continue; // it has none in the file
-        const double weight = rank + std::min(WeighLoss(text, brought), WeighLoss(brought, text));
+        // The one that is part of the other is mostly spelled anew: but then "Skilled" may be "Unskilled".
+        const auto [less, more] = std::minmax({WeighLoss(text, brought), WeighLoss(brought, text)});
+        const double weight = rank + 0.99 * less + 0.01 * more;
         if (weight > changes[slot].weight)
             changes[slot] = {weight, isLabel ? std::vector<int32_t>() : Place(tables, d, merged), text, brought};
     }

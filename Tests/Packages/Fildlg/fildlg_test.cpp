@@ -153,8 +153,7 @@ TEST_F(FileDialogs, TheBeginningOfANameOpensIt)
         dialog.Run(path);
         return std::string(Path::Name(path));
     };
-    EXPECT_EQ(open("ta", "", "Table 9 (2).qvt"), "Table 9 (2).qvt");
-    EXPECT_EQ(open("table 9", "", "Table 9.qvt"), "Table 9.qvt") << "not its copy";
+    EXPECT_EQ(open("ta", "", "Table 9.qvt"), "Table 9.qvt") << "not its copy";
     EXPECT_EQ(open("table 1", "", "Table 10.qvt"), "Table 10.qvt");
     EXPECT_EQ(open("tables/i", "", "tables/Inner.qvt"), "Inner.qvt");
     EXPECT_EQ(open("tables", "", "tables"), "Inner.qvt ") << "listed";
