@@ -396,9 +396,7 @@ private:
             if (!*m_keepsFigures) break;
             m_values[i] = figure.value;
             m_codes[i] = figure.code;
-            std::vector<uint8_t> footnotes = ReadFootnotes(own.cells, m_cells[i]);
-            footnotes.resize(std::min(footnotes.size(), GFocal_CellFootnotes::MostNumbers));
-            GLOG_TRY(m_footnotes.Set(i, footnotes));
+            GLOG_TRY(m_footnotes.Set(i, ReadFootnotes(own.cells, m_cells[i])));
         }
         m_empty.clear();
         return 0;
@@ -432,7 +430,7 @@ private:
 
     static std::vector<uint8_t> ReadFootnotes(const PFocal_DataComponent& cells, uint32_t cell)
     {
-        std::vector<uint8_t> numbers(PFocal_DataComponent::MostFootnotes);
+        std::vector<uint8_t> numbers(GFocal_CellFootnotes::MostNumbers);
         numbers.resize(cells.CopyCellFootnotes(cell % PFOCAL_BLOCK_CELLS, numbers));
         return numbers;
     }

@@ -257,6 +257,11 @@ ErrorCode GTabrixDoc::BuildTitle(CString& title) const
     return 0;
 }
 
+CString GTabrixDoc::GetShownName() const
+{
+    return IsTemporaryTable() ? GetTitle() : Path::Shown(Path::Name(GetPathName()));
+}
+
 ErrorCode GTabrixDoc::UpdateTitle()
 {
     CString title;

@@ -44,6 +44,8 @@ public:
 
     ErrorCode BuildTitle(CString& title) const;
     ErrorCode UpdateTitle();
+    // What messages call the table: the name of its file, or the title until it has one.
+    CString GetShownName() const;
     // Null when there is none.
     GTabrixView* FindFirstView() const;
     GTableView* FindTableView() const;
