@@ -155,14 +155,15 @@ private:
         std::set<int32_t> addedUp; // by totals
         for (const auto& [total, group] : dimension.groups)
             if (group.kind != GFOCAL_FORMULA) addedUp.insert(group.members.begin(), group.members.end());
-        const bool isBesidePeriods =
-            PFocal_HasTimeSeries(m_comparison.merged) && dimension.type != GFOCAL_TIME_SERIES_DIMENSION;
+        // Periods belong together: of those, one of the tables has more, also where they are no time series.
+        const auto isInBoth = [](const PFocal_Comparison::Item& item) { return item.before >= 0 && item.source >= 0; };
+        const bool isOfThings = dimension.type != GFOCAL_TIME_SERIES_DIMENSION && std::ranges::all_of(all, isInBoth);
         std::vector<Item> items;
         std::vector<size_t> places(static_cast<size_t>(dimension.Slots())); // in the list
         for (const auto& [before, merged, source] : all) {
             places[static_cast<size_t>(merged)] = items.size();
             const bool isWorkedOut = dimension.IsWorkedOut(merged);
-            const bool isApart = isWorkedOut || (isBesidePeriods && !addedUp.contains(merged));
+            const bool isApart = isWorkedOut || (isOfThings && !addedUp.contains(merged));
             items.push_back({{before, merged, source}, isWorkedOut, isApart});
         }
         for (const auto& [total, group] : dimension.groups)
