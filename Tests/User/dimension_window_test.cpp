@@ -49,18 +49,7 @@ protected:
         return Clipboard::GetText().ToUtf8();
     }
     // The first page of what the active window prints.
-    std::string Printed()
-    {
-        CPrintSetup::Current().SetPrinter({});
-        std::filesystem::remove(Path("printed.pdf"));
-        Drive::AnswerNext(IDOK); // the printer
-        Drive::AnswerNext([&](CDialog& file) {
-            file.Item(IDC_FILE_NAME).SetWindowPath(Path("printed.pdf"));
-            Drive::ClickItem(file, IDOK);
-        });
-        Choose(ID_PRINT);
-        return ReadPdfPages(Path("printed.pdf")).at(0);
-    }
+    std::string Printed() const { return ReadPdfPages(Print()).at(0); }
     // Ten rows high.
     static void Shrink()
     {
