@@ -396,7 +396,7 @@ private:
             if (!*m_keepsFigures) break;
             m_values[i] = figure.value;
             m_codes[i] = figure.code;
-            GLOG_TRY(m_footnotes.Set(i, ReadFootnotes(own.cells, m_cells[i])));
+            GLOG_TRY(m_footnotes.Set(i, own.GetFootnotes(m_cells[i])));
         }
         m_empty.clear();
         return 0;
@@ -419,20 +419,13 @@ private:
             areThere = true;
             const auto brought = m_footnotes.Get(i);
             std::vector<uint8_t> numbers(brought.begin(), brought.end());
-            for (const uint8_t number : ReadFootnotes(own.cells, m_cells[i]))
+            for (const uint8_t number : own.GetFootnotes(m_cells[i]))
                 if ((m_codes[i] == Nothing || !follows[number]) && std::ranges::count(numbers, number) == 0)
                     numbers.push_back(number);
             numbers.resize(std::min(numbers.size(), GFocal_CellFootnotes::MostNumbers));
             GLOG_TRY(m_footnotes.Set(i, numbers));
         }
         return 0;
-    }
-
-    static std::vector<uint8_t> ReadFootnotes(const PFocal_DataComponent& cells, uint32_t cell)
-    {
-        std::vector<uint8_t> numbers(GFocal_CellFootnotes::MostNumbers);
-        numbers.resize(cells.CopyCellFootnotes(cell % PFOCAL_BLOCK_CELLS, numbers));
-        return numbers;
     }
 
     ErrorCode AskToKeep(const std::vector<int32_t>& items, const PFocal_Figure& own)

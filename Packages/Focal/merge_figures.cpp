@@ -286,15 +286,9 @@ private:
     void CompareFootnotes(const Cell& cell)
     {
         if (cell.numbers[Before] < 0 || !m_tables[Before].cells.HasFootnotes()) return;
-        using Numbers = std::array<uint8_t, PFocal_DataComponent::MostFootnotes>;
-        const auto read = [&](Table table, Numbers& numbers) {
-            const auto slot = static_cast<uint32_t>(cell.numbers[table]) % PFOCAL_BLOCK_CELLS;
-            return std::span(numbers).first(m_tables[table].cells.CopyCellFootnotes(slot, numbers));
-        };
-        Numbers own, merged;
-        const auto now = read(Merged, merged);
-        for (const uint8_t number : read(Before, own))
-            if (std::ranges::find(now, number) == now.end()) Add(Outcome::LostFootnotes, cell, {1, number}, {});
+        const std::vector<uint8_t> now = m_tables[Merged].GetFootnotes(cell.numbers[Merged]);
+        for (const uint8_t number : m_tables[Before].GetFootnotes(cell.numbers[Before]))
+            if (std::ranges::count(now, number) == 0) Add(Outcome::LostFootnotes, cell, {1, number}, {});
     }
 
     // ---- Totals ----
@@ -335,10 +329,8 @@ private:
             const double away = std::abs(after.value - total.value) / size;
             moved.away += away;
             moved.revised += std::min(std::abs(before.value - total.value) / size, away);
-            const Change& change = MakeChange(cell, total, after);
-            const auto place = std::ranges::upper_bound(moved.gravest, change.weight, std::greater(), &Change::weight);
-            moved.gravest.insert(place, change);
-            if (++moved.count > Outcome::Kind::MostExamples) moved.gravest.pop_back();
+            ++moved.count;
+            PFocal_KeepGravest(moved.gravest, MakeChange(cell, total, after));
         }
         return 0;
     }

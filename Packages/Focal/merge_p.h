@@ -69,6 +69,13 @@ struct PFocal_FigureReader
         cells.GetCell(static_cast<uint32_t>(cell) % PFOCAL_BLOCK_CELLS, figure.value, figure.code);
         return 0;
     }
+    // Of a cell in that block; as many as can be written.
+    std::vector<uint8_t> GetFootnotes(int64_t cell) const
+    {
+        std::vector<uint8_t> numbers(GFocal_CellFootnotes::MostNumbers);
+        numbers.resize(cells.CopyCellFootnotes(static_cast<uint32_t>(cell) % PFOCAL_BLOCK_CELLS, numbers));
+        return numbers;
+    }
 };
 
 // As the table shows it.
@@ -78,6 +85,15 @@ CString PFocal_Describe(const PFocal_Table& table, const PFocal_LanguageTextStor
                         int32_t language);
 
 // ---- What has become of the table as it was ----
+
+// The first of those that weigh the same.
+template <class Change>
+void PFocal_KeepGravest(std::vector<Change>& gravest, Change change)
+{
+    const auto place = std::ranges::upper_bound(gravest, change.weight, std::greater(), &Change::weight);
+    gravest.insert(place, std::move(change));
+    if (gravest.size() > GFocal_MergeOutcome::Kind::MostExamples) gravest.pop_back();
+}
 
 struct PFocal_Comparison
 {

@@ -88,6 +88,9 @@ private:
 // 5616 for a number that does not fit.
 ErrorCode PFocal_GetItemFieldText(PFocal_Table& table, int32_t dimension, int32_t language, int32_t index, int32_t item,
                                   CString& text, int32_t most);
+// Of several items at once, each block of values read once.
+ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32_t language, int32_t index,
+                                   std::span<const int32_t> items, std::vector<CString>& texts, int32_t most);
 // Every item with its value; booleans are "1" and "0".
 ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t language,
                                  GFocal_ItemTextVisitor visit);

@@ -161,10 +161,15 @@ ErrorCode PFocal_GetItemFieldText(PFocal_Table& table, int32_t dimension, int32_
                                   CString& text, int32_t most)
 {
     std::vector<CString> texts;
-    GLOG_TRY(GetItemFieldTexts(table, dimension, language, table.information.periodicity, 1, index, {&item, 1}, texts,
-                               most));
+    GLOG_TRY(PFocal_GetItemFieldTexts(table, dimension, language, index, {&item, 1}, texts, most));
     text = std::move(texts[0]);
     return 0;
+}
+
+ErrorCode PFocal_GetItemFieldTexts(PFocal_Table& table, int32_t dimension, int32_t language, int32_t index,
+                                   std::span<const int32_t> items, std::vector<CString>& texts, int32_t most)
+{
+    return GetItemFieldTexts(table, dimension, language, table.information.periodicity, 1, index, items, texts, most);
 }
 
 ErrorCode PFocal_ForEachItemText(PFocal_Table& table, int32_t dimension, int32_t index, int32_t language,
