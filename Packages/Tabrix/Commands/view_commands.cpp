@@ -12,7 +12,7 @@
 // The view that a table stores: applying that of another table, saving it, and going back to it.
 
 // A stored view comes in the first language of its table, and without the widths that the grid finds itself.
-ErrorCode ShowAnew(GTabrixView& window, const GTscalc_Settings& before)
+static ErrorCode ShowAnew(GTabrixView& window, const GTscalc_Settings& before)
 {
     const GTscalc_Settings now = window.GetModel()->CopyTimeSeriesSettings();
     if (now.GetTargetPeriodicity() != before.GetTargetPeriodicity() || now.GetFiscalMonth() != before.GetFiscalMonth())

@@ -107,13 +107,8 @@ void GTableView::OnInitialUpdate()
 
 ErrorCode GTableView::Attach()
 {
-    GLOG_TRY(AttachTable());
-    return BeginView();
-}
-
-ErrorCode GTableView::BeginView()
-{
     GZview_View& model = *GetModel();
+    GLOG_TRY(AttachTable());
     const int32_t count = model.GetDimensionCount();
     if (count == 0) return 0;
     GLOG_TRY(model.SetCurrentDimension(std::max(0, count - 2)));

@@ -28,8 +28,6 @@ public:
     CRect GetCurrentCellRect() const;
     bool IsOverDataCell(CPoint point) const; // not while one is edited
 
-    // Arranges a table that is shown as it is stored for the user: after opening it, and when its view has begun anew.
-    ErrorCode BeginView();
     void HideScrollBars(); // until the next paint
 
     // ---- The current cell and the selection
