@@ -16,6 +16,6 @@ SystemError GetFileStamp(const std::string& path, FileStamp& stamp)
     if (stat(path.c_str(), &status) != 0) return errno;
     if (!S_ISREG(status.st_mode)) return EISDIR;
     const int64_t written = Nanoseconds(status.st_mtim), changed = Nanoseconds(status.st_ctim);
-    stamp = {std::min(written, changed), std::max(written, changed)};
+    stamp = {std::min(written, changed), std::max(written, changed), status.st_size};
     return 0;
 }

@@ -11,6 +11,7 @@ struct FileStamp
 {
     int64_t earliest = 0;
     int64_t latest = 0;
+    int64_t size = 0; // a file that is being emptied has its new size before its new time
 };
 // Links are followed. EISDIR for whatever is no ordinary file.
 [[nodiscard]] SystemError GetFileStamp(const std::string& path, FileStamp& stamp);
