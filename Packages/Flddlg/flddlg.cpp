@@ -112,27 +112,13 @@ ErrorCode GFlddlg_Dialog::OnFieldSelected()
 ErrorCode GFlddlg_Dialog::ShowFieldTexts()
 {
     const auto field = static_cast<int32_t>(GetFieldCombo().GetItemData(m_selected));
-    CString name;
+    CString title, name;
     GLOG_TRY(m_source.OpenFieldTable(field));
-    GLOG_TRY(m_source.GetFieldTitle(field, m_description));
+    GLOG_TRY(m_source.GetFieldTitle(field, title));
     GLOG_TRY(m_source.SuggestFieldName(name));
-    ShowDescription();
+    GetDescriptionText().SetWindowText(title);
     GetFieldLabel().SetWindowText(name);
     return 0;
-}
-
-void GFlddlg_Dialog::ShowDescription() const
-{
-    constexpr std::string_view More = "...";
-    CStatic& control = GetDescriptionText();
-    CBitmap scratch(1, 1);
-    CDC dc(scratch);
-    dc.SelectObject(GetFont());
-    const int width = control.GetClientRect().Width();
-    const int fitting = dc.GetFittingLength(m_description, width);
-    if (fitting == m_description.GetLength() || fitting == 0) return control.SetWindowText(m_description.Left(fitting));
-    const int kept = std::max(1, dc.GetFittingLength(m_description, width - dc.GetTextExtent(More).cx));
-    control.SetWindowText(m_description.Left(kept) + CString(More));
 }
 
 ErrorCode GFlddlg_Confirm(Shell::Buttons buttons, uint32_t question, const CString& first, const CString& second)

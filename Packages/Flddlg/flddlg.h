@@ -34,8 +34,6 @@ protected:
     CString GetNewName() const;     // without needless blanks
     // Says what is wrong with the new name, and lets the user change it.
     ErrorCode RefuseName(uint32_t message) const;
-    // Again when its control has another width.
-    void ShowDescription() const;
 
     // A line of Messages() for work that answers a code: a failure ends the dialog, ERROR_CANCELLED only the work.
     template <class T>
@@ -55,7 +53,6 @@ private:
 
     GSrcfld_FieldList& m_source;
     int m_selected = 0;
-    CString m_description;
 };
 
 // Asks a question with OK and Cancel, or with Yes and No: ERROR_CANCELLED unless the user agrees.

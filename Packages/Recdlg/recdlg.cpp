@@ -132,7 +132,6 @@ private:
         m_layout.Apply(*this);
         GFlddlg_SetCodeColumns(List(m_left));
         GFlddlg_SetCodeColumns(List(m_right));
-        ShowDescription();
     }
 
     // ---- What is shown ----
