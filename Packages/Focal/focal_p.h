@@ -71,7 +71,8 @@ struct PFocal_ViewDimension
 {
     bool columnWidthIsDefault = true;
     bool labelWidthIsDefault = true;
-    int32_t position = 0;
+    int32_t position = 0; // of the current item, among those that are shown
+    int32_t held = -1;    // the item itself, once others have come or moved: its place then tells the position
     int32_t columnWidth = 90;
     int32_t labelWidth = 115;
     // One bit for each slot (for a converted time series: each view period), lowest first; set: hidden.
@@ -338,6 +339,12 @@ struct PFocal_Table
     // Whether the positions and hidden bits of the view stand for periods that it converts, not for items.
     bool ViewsPeriods(int32_t dimension) const;
     void ForgetViewPeriods(int32_t dimension); // before positions and bits stand for something else
+    // Whether the first item is current, whichever it is: rows and columns begin with it, layers until there are cells.
+    bool ViewsFirstItem(int32_t dimension) const;
+
+    // order.cpp. The current item of the view stays the same one while others come and move.
+    ErrorCode HoldViewItem(int32_t dimension); // before they do
+    ErrorCode GetViewPosition(int32_t dimension, int32_t& position);
 
     // reblock.cpp, purge.cpp.
     ErrorCode GrowDimension(int32_t dimension); // until one more item has a free slot

@@ -228,6 +228,7 @@ ErrorCode PFocal_AddItem(PFocal_Table& table, int32_t dimension, const CString& 
     GLOG_TRY(PFocal_UseCurrentFormat(table));
     PFocal_Dimension& state = table.Dimension(dimension);
     if (state.items >= MostItems) return GLOG_FAIL(ERROR_TOO_MANY_ITEMS);
+    GLOG_TRY(table.HoldViewItem(dimension));
     GLOG_TRY(table.GrowDimension(dimension));
 
     int32_t slot = state.items; // the next one where none was ever deleted
@@ -307,6 +308,7 @@ ErrorCode PFocal_AddTimePeriod(PFocal_Table& table, int32_t dimension, int32_t w
     if (day <= 0 || (state.items > 0 && (day <= last - span || day >= first + span)))
         return GLOG_FAIL(ERROR_PERIOD_TOO_FAR_AWAY);
 
+    GLOG_TRY(table.HoldViewItem(dimension));
     GLOG_TRY(table.GrowDimension(dimension));
     int32_t slot = 0;
     GLOG_TRY(FindFreeSlot(state, slot));

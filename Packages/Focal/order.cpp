@@ -126,7 +126,37 @@ ErrorCode GetSortedItems(PFocal_Table& table, const PFocal_TimeSeriesConverter& 
     return 0;
 }
 
+ErrorCode ListItemsOfView(PFocal_Table& table, int32_t dimension, std::vector<int32_t>& items)
+{
+    std::vector<int32_t> shown;
+    GLOG_TRY(GetSortedItems(table, {}, dimension, shown, items));
+    std::erase_if(items, [&](int32_t item) { return table.Dimension(dimension).view.IsHidden(PFocal_SlotOf(item)); });
+    return 0;
+}
+
 } // namespace
+
+ErrorCode PFocal_Table::HoldViewItem(int32_t dimension)
+{
+    PFocal_ViewDimension& view = Dimension(dimension).view;
+    if (view.held >= 0 || ViewsPeriods(dimension) || ViewsFirstItem(dimension)) return 0;
+    std::vector<int32_t> items;
+    GLOG_TRY(ListItemsOfView(*this, dimension, items));
+    // One behind the last opens as the first.
+    if (!items.empty()) view.held = PFocal_SlotOf(items[view.position < std::ssize(items) ? view.position : 0]);
+    return 0;
+}
+
+ErrorCode PFocal_Table::GetViewPosition(int32_t dimension, int32_t& position)
+{
+    const PFocal_ViewDimension& view = Dimension(dimension).view;
+    position = view.position;
+    if (view.held < 0) return 0;
+    std::vector<int32_t> items;
+    GLOG_TRY(ListItemsOfView(*this, dimension, items));
+    position = static_cast<int32_t>(std::ranges::find(items, view.held, PFocal_SlotOf) - items.begin());
+    return 0;
+}
 
 ErrorCode GFocal_GetSortedItems(GFocal_Handle handle, int32_t dimension, std::vector<int32_t>& items)
 {
@@ -262,7 +292,7 @@ ErrorCode RenumberGroups(PFocal_Table& table, int32_t dimension, std::span<const
     return 0;
 }
 
-void MoveHiddenItems(PFocal_Table& table, int32_t number, std::span<const int32_t> order)
+void MoveItemsOfView(PFocal_Table& table, int32_t number, std::span<const int32_t> order)
 {
     PFocal_Dimension& dimension = table.Dimension(number);
     if (table.ViewsPeriods(number)) return;
@@ -271,6 +301,8 @@ void MoveHiddenItems(PFocal_Table& table, int32_t number, std::span<const int32_
         hidden[i] = dimension.view.IsHidden(order[i]);
     for (size_t slot = 0; slot < hidden.size(); ++slot)
         dimension.view.SetHidden(static_cast<int32_t>(slot), hidden[slot]);
+    if (int32_t& held = dimension.view.held; held >= 0)
+        held = static_cast<int32_t>(std::ranges::find(order, held) - order.begin());
 }
 
 // Slot s gets what belongs to the item at place s. Everything is read before anything is written.
@@ -295,7 +327,7 @@ ErrorCode MoveItems(PFocal_Table& table, int32_t number, std::span<const int32_t
         GLOG_TRY(RenumberGroups(table, number, places, undo));
         GLOG_TRY(table.LoadItemFlags(number));
         undo.Forget();
-        MoveHiddenItems(table, number, order);
+        MoveItemsOfView(table, number, order);
     }
     if (const int32_t index = PFocal_FindFieldIndex(table, number, PFOCAL_SORT_FIELD); index >= 0)
         GLOG_TRY(table.DeleteField(number, index));
@@ -348,6 +380,7 @@ ErrorCode SetItemOrder(PFocal_Table& table, int32_t number, std::span<int32_t> i
     }
 
     table.changed = true;
+    GLOG_TRY(table.HoldViewItem(number));
     if (!physical) return StoreOrder(table, number, places);
     GLOG_TRY(MoveItems(table, number, order, places));
     for (size_t i = 0; i < items.size(); ++i)

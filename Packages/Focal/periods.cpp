@@ -141,8 +141,9 @@ ErrorCode PFocal_FindItemByDate(PFocal_Table& table, int32_t dimension, int32_t 
     });
 }
 
-// A stored view that converts counts its periods from the first: what it hides moves along, and new ones are shown.
-static ErrorCode MoveHiddenPeriods(PFocal_Table& table, int32_t first, int32_t last)
+// A stored view that converts counts its periods from the first: the current one and those that it hides move along,
+// and new ones are shown.
+static ErrorCode MovePeriodsOfView(PFocal_Table& table, int32_t first, int32_t last)
 {
     const auto count = [&](int32_t from, int32_t to, int32_t& periods) {
         return GJdate_CountPeriods(from, to, table.view.periodicity, table.view.fiscalMonth, periods);
@@ -158,13 +159,14 @@ static ErrorCode MoveHiddenPeriods(PFocal_Table& table, int32_t first, int32_t l
     series.view.Fill(series.Slots(), false);
     for (int32_t period = 0; period < std::min(before, old.hiddenCount); ++period)
         series.view.SetHidden(period + shift, old.IsHidden(period));
+    if (before > 0 && shift > 0 && !table.ViewsFirstItem(table.DimensionCount() - 1)) series.view.position += shift;
     return 0;
 }
 
 ErrorCode PFocal_SetDateRange(PFocal_Table& table, int32_t first, int32_t last)
 {
     if (table.ViewsPeriods(table.DimensionCount() - 1) && PFocal_IsPeriodicity(table.view.periodicity))
-        GLOG_TRY(MoveHiddenPeriods(table, first, last));
+        GLOG_TRY(MovePeriodsOfView(table, first, last));
     table.information.firstDate = first;
     table.information.lastDate = last;
     return 0;

@@ -107,6 +107,7 @@ void PFocal_Table::OnViewItemDeleted(int32_t dimension, int32_t item)
 {
     PFocal_Dimension& state = Dimension(dimension);
     state.view.position = 0;
+    state.view.held = -1;
     OnViewItemAdded(dimension);
     if (!ViewsPeriods(dimension)) state.view.SetHidden(item, false); // the next item in the slot starts shown
 }
@@ -123,6 +124,13 @@ void PFocal_Table::ForgetViewPeriods(int32_t dimension)
     PFocal_Dimension& state = Dimension(dimension);
     state.view.Fill(state.Slots(), false);
     state.view.position = 0;
+    state.view.held = -1;
+}
+
+bool PFocal_Table::ViewsFirstItem(int32_t dimension) const
+{
+    const bool isLayer = std::ranges::count(view.layers, dimension) != 0;
+    return Dimension(dimension).view.position == 0 && !(isLayer && HasData());
 }
 
 // ---- Reading ----
@@ -261,7 +269,7 @@ ErrorCode WriteInformation(const PFocal_Table& table)
     return 0;
 }
 
-ErrorCode WriteDimensions(const PFocal_Table& table)
+ErrorCode WriteDimensions(PFocal_Table& table)
 {
     GIfile_Array component;
     GLOG_TRY(GIfile_AllocArray(component, 1, 2, table.DimensionCount(), PFocal_ViewDimensionRecord::Size));
@@ -270,7 +278,7 @@ ErrorCode WriteDimensions(const PFocal_Table& table)
         for (int32_t index = 0; const int32_t dimension : *lists[orientation]) {
             const PFocal_ViewDimension& view = table.Dimension(dimension).view;
             PFocal_ViewDimensionRecord record;
-            record.position = view.position;
+            GLOG_TRY(table.GetViewPosition(dimension, record.position));
             record.labelWidth = view.labelWidth;
             record.labelWidthIsDefault = view.labelWidthIsDefault;
             record.columnWidth = view.columnWidth;
@@ -479,8 +487,7 @@ ErrorCode GFocal_GetViewCurrentItem(GFocal_Handle handle, int32_t dimension, int
         GLOG_TRY(table.CheckDimension(dimension));
         const PFocal_Dimension& state = table.Dimension(dimension);
         if (state.items == 0 && !table.ViewsPeriods(dimension)) return GLOG_FAIL(ERROR_NO_ITEMS);
-        position = state.view.position;
-        return 0;
+        return table.GetViewPosition(dimension, position);
     });
 }
 
@@ -491,6 +498,7 @@ ErrorCode GFocal_SetViewCurrentItem(GFocal_Handle handle, int32_t dimension, int
         PFocal_Dimension& state = table.Dimension(dimension);
         if (position >= state.items && !table.ViewsPeriods(dimension)) return GLOG_FAIL(PFocal_NoSuchPosition);
         state.view.position = position;
+        state.view.held = -1;
         table.changed = true;
         return 0;
     });

@@ -487,6 +487,9 @@ TEST_F(StructureTest, HiddenItemsStayHiddenWhateverHappensToOthers)
     Add(0, "a");
     Add(0, "b"); // in the slots of both
     EXPECT_EQ(hidden(), std::vector<int32_t>());
+    int32_t position = 0;
+    Must(GFocal_GetViewCurrentItem(table, 0, position));
+    EXPECT_EQ(position, 1) << "a layer goes on showing the same one";
     Must(GFocal_SetViewAllSelected(table, 0, false));
     AddItems(0, 20); // more slots
     Reopen();
@@ -506,7 +509,6 @@ TEST_F(StructureTest, HiddenItemsStayHiddenWhateverHappensToOthers)
     Reopen();
     Must(GFocal_GetViewLayout(table, columns, rows, layers));
     EXPECT_EQ(std::tuple(columns, rows, layers), std::tuple(rest, one, none));
-    int32_t position = 0;
     Must(GFocal_GetViewCurrentItem(table, 0, position));
     EXPECT_EQ(position, 3);
 }
