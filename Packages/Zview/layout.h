@@ -174,6 +174,9 @@ struct GZview_Layout
     int32_t nPageRows = 0; // as many as fit, whatever the size of the grid
     int32_t nPageColumns = 0;
 
+    // Longer periods are numbered from the first. So many have come before it since the table was opened.
+    int32_t nEarlierPeriods = 0;
+
     bool bWritable = false;
     int32_t nTableType = 0; // 0 a table, 1 the data table of a record extract
     GZview_View* pView = nullptr;
