@@ -66,6 +66,21 @@ ErrorCode GZview_View::LoadDecimals()
     return UpdatePeriodDecimals();
 }
 
+// Chosen and not yet saved.
+ErrorCode GZview_View::HasOwnDecimals(bool& has) const
+{
+    GZview_View stored;
+    stored.m_table = m_table;
+    GLOG_TRY(stored.LoadDecimals());
+    has = m_decimals != stored.m_decimals || m_decimalsDimension != stored.m_decimalsDimension;
+    if (has || m_decimalsDimension < 0) return 0;
+    return GFocal_ForEachItem(m_table, m_decimalsDimension, [&](int32_t number, bool& stop) -> ErrorCode {
+        const GZview_ItemNumber item(number);
+        has = stop = GetItemDecimals(item) != stored.GetItemDecimals(item);
+        return 0;
+    });
+}
+
 void GZview_View::DropItemDecimals()
 {
     m_decimalsDimension = -1;

@@ -15,9 +15,6 @@ void PZview_RebuildPositionMap(GZview_Dimension& dimension);
 // The first shown position at an entry or behind it, else the last; none when nothing is shown.
 GZview_PositionIndex PZview_FindPositionNear(const GZview_Dimension& dimension, GZview_EntryIndex entry);
 
-// Puts new periods in their places by date, where the others stand so, in the order in which the table opens.
-ErrorCode PZview_StorePlacesOfPeriods(GFocal_Handle table, int32_t dimension, const std::set<int32_t>& added);
-
 // Keeps the selection and the current position on their items while entries are shown and hidden, but not moved.
 class PZview_KeepItems
 {
