@@ -529,8 +529,12 @@ TEST_F(ViewTest, GroupsOpenAndCloseAroundWhatIsDoneInside)
     Must(shown.CollapseGroup(0));
     EXPECT_EQ(ShownItems(0), (List{9, 6, 7}));
     EXPECT_EQ(CurrentItem(0), 6);
+    CreateOther();
+    Must(shown.MergeTable(Path("other"), nullptr));
+    table = shown.GetTable();
+    EXPECT_EQ(ShownItems(0), (List{9, 6, 7})) << "what is merged is no member";
     Must(shown.CollapseGroup(0));
-    EXPECT_EQ(ShownItems(0), (List{9, 0, 1, 3, 4, 6, 7, 8}));
+    EXPECT_EQ(ShownItems(0), (List{9, 0, 1, 3, 4, 6, 7, 8, 2}));
     EXPECT_EQ(CurrentItem(0), 8);
     Must(shown.CollapseGroup(0));
 
