@@ -47,6 +47,7 @@ protected:
         keys.SetCurSel(m_choice.key);
 
         Follow({IDC_SORT_KEYS}, GDialog_Layout::Width | GDialog_Layout::Height);
+        Follow({IDC_SORT_DIMENSION}, GDialog_Layout::Width);
         Follow({IDC_SORT_ORDERS_LABEL}, GDialog_Layout::X);
         Follow({IDC_SORT_ORDERS}, GDialog_Layout::X | GDialog_Layout::Height);
         return FillOrders();

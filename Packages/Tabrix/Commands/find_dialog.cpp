@@ -172,6 +172,7 @@ void GFindDialog::ShowModes()
 void GFindDialog::KeepToTheRight()
 {
     Follow({IDC_FIND_FIELDS}, GDialog_Layout::Width | GDialog_Layout::Height);
+    Follow({IDC_FIND_DIMENSION}, GDialog_Layout::Width);
     for (UINT control = IDC_FIND_KEEP; control <= IDC_FIND_TO_LABEL; ++control)
         Follow({control}, GDialog_Layout::X);
     Follow({IDC_FIND_MODES}, GDialog_Layout::X);
