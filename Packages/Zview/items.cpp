@@ -141,8 +141,12 @@ ErrorCode GZview_View::TakeNewItems(int32_t number, std::span<const int32_t> kno
     std::set<int32_t> added(items.begin(), items.end());
     for (const int32_t item : known)
         added.erase(item);
+    GZview_View stored; // with what the file has brought, for where the items that are shown differ
+    stored.m_table = m_table;
+    GLOG_TRY(stored.LoadDecimals());
+    const GZview_View& view = decimals <= m_decimals && stored.m_decimalsDimension == number ? stored : *this;
     for (const int32_t item : added)
-        GLOG_TRY(OnItemAdded(number, item, std::max(decimals, GetItemDecimals(GZview_ItemNumber(item)))));
+        GLOG_TRY(OnItemAdded(number, item, std::max(decimals, view.GetItemDecimals(GZview_ItemNumber(item)))));
     GLOG_TRY(ShowNewItems(number));
     return StorePlaces(m_table, number, added);
 }
