@@ -29,7 +29,7 @@ void CompareTexts(Outcome::Kind& kind, const CString& before, const CString& aft
     if (!before.IsEmpty() && before != after) kind.Add({WeighLoss(before, after), std::move(items), before, after});
 }
 
-// By slot, as people see them. Numbers that nobody has filled in, which are 0, stay out.
+// By slot, as people see them, but for numbers that nobody has filled in.
 ErrorCode ReadField(PFocal_Table& table, int32_t d, int32_t field, std::vector<CString>& texts)
 {
     const PFocal_Dimension& dimension = table.Dimension(d);
@@ -39,14 +39,10 @@ ErrorCode ReadField(PFocal_Table& table, int32_t d, int32_t field, std::vector<C
     std::vector<CString> found;
     GLOG_TRY(PFocal_GetItemFieldTexts(table, d, PFocal_FirstLanguage(table), field, items, found, 255));
 
-    const int32_t type = dimension.Field(field).Type();
-    const bool isNumber = type != GFOCAL_TEXT && type != GFOCAL_CODE && type != GFOCAL_BOOLEAN;
-    const auto isZero = [](const CString& text) {
-        return text.Bytes().find_first_of("123456789") == std::string::npos;
-    };
     texts.assign(static_cast<size_t>(dimension.Slots()), {});
     for (size_t i = 0; i < items.size(); ++i)
-        if (!isNumber || !isZero(found[i])) texts[static_cast<size_t>(items[i])] = found[i].Trim();
+        if (!PFocal_IsUnfilled(dimension.Field(field), found[i]))
+            texts[static_cast<size_t>(items[i])] = found[i].Trim();
     return 0;
 }
 
@@ -124,7 +120,8 @@ public:
         const int32_t firstLabel = m_tables.before.Dimension(m_dimension).languages.front().labelField;
         GLOG_TRY(ReadField(m_tables.merged, m_dimension, 0, m_codes));
         GLOG_TRY(ReadField(m_tables.before, m_dimension, firstLabel, m_labels));
-        m_known.insert(m_labels.begin(), m_labels.end());
+        for (const CString& label : m_labels)
+            m_known.insert(GStr_FoldForSearch(label));
         GLOG_TRY(CompareFields());
         GLOG_TRY(CompareLabels());
         for (Outcome::Example& change : m_changes)
@@ -199,7 +196,7 @@ private:
         const bool isLabel = kind != Kind::Other;
         if (old.IsEmpty() || now.IsEmpty() || (isLabel && (old == m_codes[slot] || now == m_codes[slot]))) return false;
         const bool isUntranslated = kind == Kind::Translation && old == m_labels[static_cast<size_t>(item.before)];
-        if (isUntranslated && old != now && !m_known.contains(now)) return false;
+        if (isUntranslated && old != now && !m_known.contains(GStr_FoldForSearch(now))) return false;
         Outcome::Example& change = m_changes[slot];
         const double weight = isLabel + WeighLoss(old, now);
         if (old != now && weight > change.weight)
@@ -212,7 +209,7 @@ private:
     const PFocal_Comparison& m_tables;
     const int32_t m_dimension;
     std::vector<CString> m_labels;           // in the table's first language, by its slots
-    std::set<CString> m_known;               // these
+    std::set<CString> m_known;               // these, folded
     std::vector<CString> m_codes;            // by slot of the merged table,
     std::vector<Outcome::Example> m_changes; // as these
 };

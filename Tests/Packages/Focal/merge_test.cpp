@@ -745,8 +745,11 @@ TEST_F(MergeTest, WhatNobodyHasFilledInTakesNothingAway)
     Fill(table, content);
     MakeSource(content);
     GFocal_Handle other = GFOCAL_NO_TABLE;
-    int32_t name = 0, share = 0;
+    int32_t name = 0, share = 0, size = 0;
+    Must(GFocal_AddField(table, 0, "Size", GFOCAL_SHORT, size));
+    Must(GFocal_SetItemFieldText(table, 0, size, 0, "5"));
     Must(GFocal_Open(source, GFocal_OpenMode::Write, other));
+    Must(GFocal_AddField(other, 0, "Size", GFOCAL_LONG, size));
     Must(GFocal_FindField(other, 0, "Nom", name));
     Must(GFocal_FindField(other, 0, "Part", share));
     for (const int32_t item : {0, 1}) // the code in the place of a label
@@ -763,6 +766,8 @@ TEST_F(MergeTest, WhatNobodyHasFilledInTakesNothingAway)
     EXPECT_EQ(labels[0] + ' ' + labels[1], "Abitibi B");
     Must(GFocal_GetItemFieldText(table, 0, share, 0, labels[0]));
     EXPECT_EQ(labels[0].Left(4), "12.5");
+    Must(GFocal_GetItemFieldText(table, 0, size, 0, labels[0]));
+    EXPECT_EQ(labels[0], "5"); // also in a field of another type
 }
 
 TEST_F(MergeTest, RefusesOtherDimensionsAndSharedTables)
