@@ -224,7 +224,7 @@ private:
         PFocal_FieldValues from, to;
         GLOG_TRY(from.Open(m_source, m_dimension, index));
         GLOG_TRY(to.Open(m_target, m_dimension, place));
-        if (from.GetType() != to.GetType()) return MergeAsTexts(index, place);
+        if (from.GetType() != to.GetType()) return MergeAsTexts(from, index, place);
         switch (from.GetType()) {
         case GFOCAL_TEXT:
             return CopyTexts(index, to);
@@ -298,13 +298,20 @@ private:
         return to.Save();
     }
 
-    ErrorCode MergeAsTexts(int32_t index, int32_t place)
+    ErrorCode MergeAsTexts(PFocal_FieldValues& from, int32_t index, int32_t place)
     {
         const int32_t language = PFocal_FirstLanguage(m_target);
         for (const Pair& item : m_items) {
             CString text;
-            GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
-            if (text.IsEmpty() || PFocal_IsUnfilled(m_from.Field(index), text)) continue;
+            if (from.GetType() == GFOCAL_DOUBLE) {
+                GLOG_TRY(from.Seek(item.from));
+                text = CString::Formatted("%.15g", from.GetReal()); // a whole number can go into a field of these
+            } else {
+                GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
+            }
+            if (text.IsEmpty() || PFocal_IsUnfilled(m_from.Field(index), text) ||
+                PFocal_IsUnfilled(m_to.Field(place), text))
+                continue;
             GLOG_TRY(PFocal_SetItemFieldText(m_target, m_dimension, place, item.to, text, language));
         }
         return 0;

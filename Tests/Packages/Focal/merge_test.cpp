@@ -538,10 +538,17 @@ TEST_F(MergeTest, TellsWhichTextsAreReplaced)
         {"1 5>6, 0", {{"Area", {"5", "0", "7"}}}, {{"Area", {"6", "6", "7"}}}},
         {"1 7>1, 0", {{"Area", {"0", "7"}}}, {{"Area", {"0", "1"}}}}, // which is also its code
         {"0, 0", {{"English", towns}, {"French", towns}}, {{"English", towns}, {"French", others}}},
-        {"8 Filey>Ely, 0", // before other texts
+        {"1 Women>Bob, 0",
+         {{"French", {"Ann", "Women"}}, {"English", towns}},
+         {{"French", {"Ann", "Bob"}}}}, // translated
+        {"8 Filey>Ely, 0",              // before other texts
          {{"Mayor", mayors}, {"English", towns}},
          {{"Mayor", others}, {"English", {"Men", "Women", "Ayton", "Barton", "Corby", "Derby", "Epsom", "Ely"}}}},
+        {"0, 0, 0 is 00", {{"English", towns}, {"French", slipped}}, {{"Code", {}}, {"French", slipped}}},
         {"0, 1 Year 1>Year 2", {{"title", {"Year 1", "An 1"}}}, {{"title", {"Year 2", "An 2"}}}}, // of one table
+        {"0, 2 Ann>Bob", // each in one language
+         {{"title", {"Year 1", "An 1"}}, {"author", {"Eve", "Ann"}}},
+         {{"title", {"Year 2", "An 1"}}, {"author", {"Eve", "Bob"}}}},
     };
     Must(GFocal_Close(table));
     for (const auto& [told, here, file] : cases) {
@@ -551,7 +558,7 @@ TEST_F(MergeTest, TellsWhichTextsAreReplaced)
             Must(GFocal_CreateTable(name, table));
             Must(GFocal_AddDimension(table, "Town", 0));
             for (int32_t i = 0; i < 8; ++i)
-                Must(GFocal_AddItem(table, 0, CString::Formatted("%d", i), item));
+                Must(GFocal_AddItem(table, 0, (texts.contains("Code") ? "0" : "") + CString::Formatted("%d", i), item));
             std::vector<int32_t> languages{GLANG_ENGLISH, GLANG_FRENCH};
             if (name == source) std::ranges::reverse(languages);
             for (const int32_t language : languages) {
@@ -563,9 +570,11 @@ TEST_F(MergeTest, TellsWhichTextsAreReplaced)
             Must(GFocal_AddField(table, 0, "Area", GFOCAL_LONG, field));
             Must(GFocal_AddField(table, 0, "Mayor", 1, field));
             for (const auto& [where, each] : texts) {
-                if (where == "title") {
-                    Must(GFocal_SetTitle(table, GLANG_ENGLISH, each[0]));
-                    Must(GFocal_SetTitle(table, GLANG_FRENCH, each[1]));
+                if (where == "Code") continue;
+                if (where == "title" || where == "author") {
+                    const auto set = where == "title" ? GFocal_SetTitle : GFocal_SetAuthor;
+                    Must(set(table, GLANG_ENGLISH, each[0]));
+                    Must(set(table, GLANG_FRENCH, each[1]));
                     continue;
                 }
                 Must(GFocal_FindField(table, 0, where.c_str(), field));
@@ -583,6 +592,8 @@ TEST_F(MergeTest, TellsWhichTextsAreReplaced)
             found += (found.empty() ? "" : ", ") + std::to_string(kind.count);
             if (kind.count > 0) found += " " + kind.gravest[0].before.Bytes() + ">" + kind.gravest[0].after.Bytes();
         }
+        for (const auto& [weight, items, before, after] : answer.told[GFocal_MergeOutcome::NewItems].gravest)
+            if (before == "0") found += ", " + before.Bytes() + " is " + after.Bytes();
         EXPECT_EQ(found, told);
         Must(GFocal_Close(table));
     }
@@ -746,10 +757,23 @@ TEST_F(MergeTest, WhatNobodyHasFilledInTakesNothingAway)
     MakeSource(content);
     GFocal_Handle other = GFOCAL_NO_TABLE;
     int32_t name = 0, share = 0, size = 0;
-    Must(GFocal_AddField(table, 0, "Size", GFOCAL_SHORT, size));
-    Must(GFocal_SetItemFieldText(table, 0, size, 0, "5"));
+    const struct
+    {
+        const char* name;
+        int32_t type, typeOfFile;
+        const char *text, *merged;
+    } others[] = {{"Size", GFOCAL_SHORT, GFOCAL_LONG, "", "5"},
+                  {"Area", GFOCAL_LONG, GFOCAL_TEXT, "0", "5"},
+                  {"Rooms", GFOCAL_LONG, GFOCAL_DOUBLE, "1250", "1250"}};
+    for (const auto& [field, type, typeOfFile, text, merged] : others) {
+        Must(GFocal_AddField(table, 0, field, type, size));
+        Must(GFocal_SetItemFieldText(table, 0, size, 0, "5"));
+    }
     Must(GFocal_Open(source, GFocal_OpenMode::Write, other));
-    Must(GFocal_AddField(other, 0, "Size", GFOCAL_LONG, size));
+    for (const auto& [field, type, typeOfFile, text, merged] : others) {
+        Must(GFocal_AddField(other, 0, field, typeOfFile, size));
+        if (*text) Must(GFocal_SetItemFieldText(other, 0, size, 0, text));
+    }
     Must(GFocal_FindField(other, 0, "Nom", name));
     Must(GFocal_FindField(other, 0, "Part", share));
     for (const int32_t item : {0, 1}) // the code in the place of a label
@@ -766,8 +790,11 @@ TEST_F(MergeTest, WhatNobodyHasFilledInTakesNothingAway)
     EXPECT_EQ(labels[0] + ' ' + labels[1], "Abitibi B");
     Must(GFocal_GetItemFieldText(table, 0, share, 0, labels[0]));
     EXPECT_EQ(labels[0].Left(4), "12.5");
-    Must(GFocal_GetItemFieldText(table, 0, size, 0, labels[0]));
-    EXPECT_EQ(labels[0], "5"); // also in a field of another type
+    for (const auto& [field, type, typeOfFile, text, merged] : others) { // of another type in the file
+        Must(GFocal_FindField(table, 0, field, size));
+        Must(GFocal_GetItemFieldText(table, 0, size, 0, labels[0]));
+        EXPECT_EQ(labels[0], merged);
+    }
 }
 
 TEST_F(MergeTest, RefusesOtherDimensionsAndSharedTables)
