@@ -303,12 +303,8 @@ private:
         const int32_t language = PFocal_FirstLanguage(m_target);
         for (const Pair& item : m_items) {
             CString text;
-            if (from.GetType() == GFOCAL_DOUBLE) {
-                GLOG_TRY(from.Seek(item.from));
-                text = CString::Formatted("%.15g", from.GetReal()); // a whole number can go into a field of these
-            } else {
-                GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
-            }
+            GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
+            if (from.GetType() == GFOCAL_DOUBLE) GStr_TrimTrailingZeros(text); // 1250.0 can go among whole numbers
             if (text.IsEmpty() || PFocal_IsUnfilled(m_from.Field(index), text) ||
                 PFocal_IsUnfilled(m_to.Field(place), text))
                 continue;

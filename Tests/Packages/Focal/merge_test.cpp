@@ -567,10 +567,14 @@ TEST_F(MergeTest, TellsWhichTextsAreReplaced)
         {"1 Women>Bob, 0",
          {{"French", {"Ann", "Women"}}, {"English", towns}},
          {{"French", {"Ann", "Bob"}}}}, // translated
-        {"8 Filey>Ely, 0",              // before other texts
+        {"7 Women>Men, 0",              // before translations that come to others
+         {{"English", towns}, {"French", {"Men", "Women", "Ann", "Barton", "Corby", "Derby", "Epsom", "Filey"}}},
+         {{"English", towns}, {"French", {"Women", "Men", "Ann", "Bob", "Bob", "Bob", "Bob", "Bob"}}}},
+        {"8 Filey>Ely, 0", // before other texts
          {{"Mayor", mayors}, {"English", towns}},
          {{"Mayor", others}, {"English", {"Men", "Women", "Ayton", "Barton", "Corby", "Derby", "Epsom", "Ely"}}}},
         {"0, 0, 0 is 00", {{"English", towns}, {"French", slipped}}, {{"Code", {}}, {"French", slipped}}},
+        {"0, 0", {{"English", towns}}, {{"Code", {}}, {"English", codes}}}, // ages are not age groups
         {"0, 1 Year 1>Year 2", {{"title", {"Year 1", "An 1"}}}, {{"title", {"Year 2", "An 2"}}}}, // of one table
         {"0, 2 Ann>Bob", // each in one language
          {{"title", {"Year 1", "An 1"}}, {"author", {"Eve", "Ann"}}},
@@ -828,7 +832,8 @@ TEST_F(MergeTest, WhatNobodyHasFilledInTakesNothingAway)
         const char *text, *merged;
     } others[] = {{"Size", GFOCAL_SHORT, GFOCAL_LONG, "", "5"},
                   {"Area", GFOCAL_LONG, GFOCAL_TEXT, "0", "5"},
-                  {"Rooms", GFOCAL_LONG, GFOCAL_DOUBLE, "1250", "1250"}};
+                  {"Rooms", GFOCAL_LONG, GFOCAL_DOUBLE, "1250", "1250"},
+                  {"Risk", GFOCAL_TEXT, GFOCAL_DOUBLE, "0.00001", "0.00001"}};
     for (const auto& [field, type, typeOfFile, text, merged] : others) {
         Must(GFocal_AddField(table, 0, field, type, size));
         Must(GFocal_SetItemFieldText(table, 0, size, 0, "5"));
