@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -446,7 +447,8 @@ private:
     }
 
     // The time series, or else the dimension whose items say most about where the changes are: in bits, less those that
-    // the counts of so many items take. None where they fall by chance. An item that has them all is in each example.
+    // it takes to say which items and how many of each. None where they fall by chance. An item that has them all is in
+    // each example.
     std::optional<size_t> FindWhere(const Changes& changes) const
     {
         std::optional<size_t> found;
@@ -456,7 +458,9 @@ private:
             if (m_comparison.merged.dimensions[d].type == GFOCAL_TIME_SERIES_DIMENSION) return d;
             if (std::ranges::count(changes.places[d], changes.count, &Changes::Place::count) != 0) continue;
             const auto items = static_cast<double>(std::ranges::count(m_items[d], false, &Item::isWorkedOut));
-            double bits = (1 - items) / 2 * std::log2(count);
+            const auto some = static_cast<double>(std::ranges::count_if(changes.places[d], &Changes::Place::count));
+            const double choices = std::lgamma(items + 1) - std::lgamma(some + 1) - std::lgamma(items - some + 1);
+            double bits = (1 - some) / 2 * std::log2(count) - choices / std::numbers::ln2;
             for (const Changes::Place& place : changes.places[d])
                 if (const auto number = static_cast<double>(place.count); number > 0)
                     bits += number * std::log2(number * items / count);
