@@ -4,6 +4,7 @@
 #include "Packages/Jdate/jdate.h"
 #include "Packages/Str/str.h"
 
+#include <charconv>
 #include <unordered_map>
 
 // Merging two tables: their dimensions.
@@ -303,8 +304,14 @@ private:
         const int32_t language = PFocal_FirstLanguage(m_target);
         for (const Pair& item : m_items) {
             CString text;
-            GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
-            if (from.GetType() == GFOCAL_DOUBLE) GStr_TrimTrailingZeros(text); // 1250.0 can go among whole numbers
+            if (from.GetType() == GFOCAL_DOUBLE) { // 1250 can go among whole numbers, 1250.0 cannot
+                GLOG_TRY(from.Seek(item.from));
+                char digits[400]; // for the longest of all
+                const auto end = std::to_chars(digits, std::end(digits), from.GetReal(), std::chars_format::fixed).ptr;
+                text = CString(std::string_view(digits, end));
+            } else {
+                GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
+            }
             if (text.IsEmpty() || PFocal_IsUnfilled(m_from.Field(index), text) ||
                 PFocal_IsUnfilled(m_to.Field(place), text))
                 continue;
