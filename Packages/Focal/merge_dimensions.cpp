@@ -20,6 +20,15 @@ CString Fold(CString label)
     return GStr_FoldForSearch(label.Trim());
 }
 
+// A whole number without decimals, so that it can go into a field of these, also where it was worked out: 0.1 and 0.2
+// make not quite 0.3.
+CString WriteAsTyped(double value)
+{
+    const double typed = std::strtod(CString::Formatted("%.15g", value).c_str(), nullptr);
+    char digits[400];
+    return std::string_view(digits, std::to_chars(digits, std::end(digits), typed, std::chars_format::fixed).ptr);
+}
+
 // Both tables must have the same dimensions.
 ErrorCode CheckDimensions(const PFocal_Table& target, const PFocal_Table& source)
 {
@@ -304,11 +313,9 @@ private:
         const int32_t language = PFocal_FirstLanguage(m_target);
         for (const Pair& item : m_items) {
             CString text;
-            if (from.GetType() == GFOCAL_DOUBLE) { // 1250 can go among whole numbers, 1250.0 cannot
+            if (from.GetType() == GFOCAL_DOUBLE) {
                 GLOG_TRY(from.Seek(item.from));
-                char digits[400]; // for the longest of all
-                const auto end = std::to_chars(digits, std::end(digits), from.GetReal(), std::chars_format::fixed).ptr;
-                text = CString(std::string_view(digits, end));
+                text = WriteAsTyped(from.GetReal());
             } else {
                 GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
             }

@@ -237,8 +237,9 @@ private:
         const auto slot = static_cast<size_t>(item.merged);
         const bool isLabel = kind != Kind::Other;
         if (old.IsEmpty() || now.IsEmpty() || (isLabel && (old == m_codes[slot] || now == m_codes[slot]))) return false;
-        const CString folded = GStr_FoldForSearch(now);
-        const bool isOfAnother = isLabel && folded != GStr_FoldForSearch(old) && m_known.contains(folded);
+        const CString label = GStr_FoldForSearch(now),
+                      own = GStr_FoldForSearch(m_labels[static_cast<size_t>(item.before)]);
+        const bool isOfAnother = isLabel && label != own && m_known.contains(label);
         if (kind == Kind::Untranslated && old != now && !isOfAnother) return false;
         Outcome::Example& change = m_changes[slot];
         const double weight = isLabel + isOfAnother + WeighLoss(old, now);

@@ -573,6 +573,10 @@ TEST_F(MergeTest, TellsWhichTextsAreReplaced)
         {"8 Women>Bob, 0", // before labels that are only spelt anew
          {{"English", towns}, {"French", {"Men", "Women", "Ann", "Barton", "Corby", "Derby", "Epsom", "Filey"}}},
          {{"French", {"MEN", "Bob", "ANN", "BARTON", "Corby 1", "Derby 1", "Epsom 1", "Filey 1"}}}},
+        {"7 M. Men>Bob, 0",
+         {{"English", towns},
+          {"French", {"M. Men", "M. Women", "M. Ayton", "M. Barton", "M. Corby", "M. Derby", "Epsom"}}},
+         {{"French", {"Bob", "Women", "Ayton", "Barton", "Corby", "Derby", "Epsom 1"}}}},
         {"8 Filey>Ely, 0", // before other texts
          {{"Mayor", mayors}, {"English", towns}},
          {{"Mayor", others}, {"English", {"Men", "Women", "Ayton", "Barton", "Corby", "Derby", "Epsom", "Ely"}}}},
@@ -902,7 +906,7 @@ TEST_F(MergeTest, WhatNobodyHasFilledInTakesNothingAway)
         const char *text, *merged;
     } others[] = {{"Size", GFOCAL_SHORT, GFOCAL_LONG, "", "5"},
                   {"Area", GFOCAL_LONG, GFOCAL_TEXT, "0", "5"},
-                  {"Rooms", GFOCAL_LONG, GFOCAL_DOUBLE, "1250", "1250"},
+                  {"Rooms", GFOCAL_LONG, GFOCAL_DOUBLE, "1249.9999999999998", "1250"},
                   {"Risk", GFOCAL_TEXT, GFOCAL_DOUBLE, "0.00001234567", "0.00001234567"}};
     for (const auto& [field, type, typeOfFile, text, merged] : others) {
         Must(GFocal_AddField(table, 0, field, type, size));
