@@ -5,6 +5,7 @@
 #include "Packages/Str/str.h"
 
 #include <charconv>
+#include <cmath>
 #include <unordered_map>
 
 // Merging two tables: their dimensions.
@@ -20,11 +21,12 @@ CString Fold(CString label)
     return GStr_FoldForSearch(label.Trim());
 }
 
-// A whole number without decimals, so that it can go into a field of these, also where it was worked out: 0.1 and 0.2
+// A whole number without decimals, so that it can go into a field of these. Others as people know them: 0.1 and 0.2
 // make not quite 0.3.
 CString WriteAsTyped(double value)
 {
-    const double typed = std::strtod(CString::Formatted("%.15g", value).c_str(), nullptr);
+    const bool isWhole = value == std::trunc(value);
+    const double typed = isWhole ? value : std::strtod(CString::Formatted("%.15g", value).c_str(), nullptr);
     char digits[400];
     return std::string_view(digits, std::to_chars(digits, std::end(digits), typed, std::chars_format::fixed).ptr);
 }
