@@ -192,7 +192,8 @@ private:
     }
 
     // Also where the file's label replaces none, since nobody had written one, or in another field: in the first
-    // language in which both have one, or else in different languages, as the names of towns are the same.
+    // language in which both have one, or else in different languages, as the names of towns are the same. Where a view
+    // shows a table by its postcodes, the names are compared.
     ErrorCode CompareLabels()
     {
         std::vector<PFocal_CommonLanguage> languages = PFocal_FindCommonLanguages(m_tables.merged, m_tables.source);
@@ -207,12 +208,13 @@ private:
                                                 brought[static_cast<size_t>(item.source)]);
         };
         for (const PFocal_CommonLanguage& language : languages) {
-            const auto read = [&](PFocal_Table& table, size_t slot, std::vector<CString>& labels) {
-                return ReadField(table, m_dimension, table.Dimension(m_dimension).languages[slot].labelField, labels);
-            };
-            GLOG_TRY(read(m_tables.before, language.target, old));
-            GLOG_TRY(read(m_tables.source, language.source, brought));
-            compare(FindKind(m_tables.before.Dimension(m_dimension).languages[language.target].labelField, old));
+            const PFocal_Dimension& file = m_tables.source.Dimension(m_dimension);
+            const int32_t label = file.languages[language.source].labelField;
+            int32_t field = PFocal_FindFieldIndex(m_tables.before, m_dimension, file.Field(label).name);
+            if (field < 0) field = m_tables.before.Dimension(m_dimension).languages[language.target].labelField;
+            GLOG_TRY(ReadField(m_tables.before, m_dimension, field, old));
+            GLOG_TRY(ReadField(m_tables.source, m_dimension, label, brought));
+            compare(FindKind(field, old));
         }
         GLOG_TRY(ReadNames(m_tables.before, m_dimension, old));
         GLOG_TRY(ReadNames(m_tables.source, m_dimension, brought));

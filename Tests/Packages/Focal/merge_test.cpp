@@ -577,6 +577,9 @@ TEST_F(MergeTest, TellsWhichTextsAreReplaced)
          {{"English", towns},
           {"French", {"M. Men", "M. Women", "M. Ayton", "M. Barton", "M. Corby", "M. Derby", "Epsom"}}},
          {{"French", {"Bob", "Women", "Ayton", "Barton", "Corby", "Derby", "Epsom 1"}}}},
+        {"2 Women>Men, 0", // where the table is shown by another field
+         {{"Shown", {"Mayor"}}, {"Mayor", mayors}, {"English", towns}},
+         {{"English", {"Women", "Men", "Ayton", "Barton", "Corby", "Derby", "Epsom", "Filey"}}}},
         {"8 Filey>Ely, 0", // before other texts
          {{"Mayor", mayors}, {"English", towns}},
          {{"Mayor", others}, {"English", {"Men", "Women", "Ayton", "Barton", "Corby", "Derby", "Epsom", "Ely"}}}},
@@ -610,6 +613,11 @@ TEST_F(MergeTest, TellsWhichTextsAreReplaced)
             Must(GFocal_SetItemDecimalsList(table, 0, decimals));
             for (const auto& [where, each] : texts) {
                 if (where == "Code") continue;
+                if (where == "Shown") {
+                    Must(GFocal_FindField(table, 0, each[0], field));
+                    Must(GFocal_SetLabelField(table, 0, GLANG_ENGLISH, field));
+                    continue;
+                }
                 if (where == "title" || where == "author") {
                     const auto set = where == "title" ? GFocal_SetTitle : GFocal_SetAuthor;
                     Must(set(table, GLANG_ENGLISH, each[0]));
