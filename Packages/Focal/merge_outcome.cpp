@@ -239,13 +239,14 @@ private:
         const auto slot = static_cast<size_t>(item.merged);
         const bool isLabel = kind != Kind::Other;
         if (old.IsEmpty() || now.IsEmpty() || (isLabel && (old == m_codes[slot] || now == m_codes[slot]))) return false;
+        if (old == now) return true;
         const CString label = GStr_FoldForSearch(now),
                       own = GStr_FoldForSearch(m_labels[static_cast<size_t>(item.before)]);
         const bool isOfAnother = isLabel && label != own && m_known.contains(label);
-        if (kind == Kind::Untranslated && old != now && !isOfAnother) return false;
+        if (kind == Kind::Untranslated && !isOfAnother) return false;
         Outcome::Example& change = m_changes[slot];
         const double weight = isLabel + isOfAnother + WeighLoss(old, now);
-        if (old != now && weight > change.weight)
+        if (weight > change.weight)
             change = {weight, isLabel ? std::vector<int32_t>() : Place(m_tables, m_dimension, item.merged), old, now};
         return true;
     }
