@@ -5,7 +5,6 @@
 #include "Packages/Str/str.h"
 
 #include <charconv>
-#include <cmath>
 #include <unordered_map>
 
 // Merging two tables: their dimensions.
@@ -21,14 +20,12 @@ CString Fold(CString label)
     return GStr_FoldForSearch(label.Trim());
 }
 
-// A whole number without decimals, so that it can go into a field of these. Others as people know them: 0.1 and 0.2
-// make not quite 0.3.
-CString WriteAsTyped(double value)
+// With the digits that it needs: a whole number can go into a field of these.
+CString WriteNumber(double value)
 {
-    const bool isWhole = value == std::trunc(value);
-    const double typed = isWhole ? value : std::strtod(CString::Formatted("%.15g", value).c_str(), nullptr);
     char digits[400];
-    return std::string_view(digits, std::to_chars(digits, std::end(digits), typed, std::chars_format::fixed).ptr);
+    const double number = GStr_DropNoise(value);
+    return std::string_view(digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr);
 }
 
 // Both tables must have the same dimensions.
@@ -317,7 +314,7 @@ private:
             CString text;
             if (from.GetType() == GFOCAL_DOUBLE) {
                 GLOG_TRY(from.Seek(item.from));
-                text = WriteAsTyped(from.GetReal());
+                text = WriteNumber(from.GetReal());
             } else {
                 GLOG_TRY(PFocal_GetItemFieldText(m_source, m_dimension, language, index, item.from, text, 254));
             }

@@ -125,6 +125,12 @@ ErrorCode GStr_FormatNumber(CString& text, double value, int32_t decimals, bool 
     return 0;
 }
 
+// No whole number has any: one of 16 digits may be what somebody is known by.
+double GStr_DropNoise(double value)
+{
+    return value == std::trunc(value) ? value : std::strtod(CString::Formatted("%.15g", value).c_str(), nullptr);
+}
+
 CString GStr_FormatSignificant(double value, int32_t& integerDigits)
 {
     integerDigits = 1;

@@ -111,6 +111,7 @@ ErrorCode GStr_FormatNumber(GStr_NumberText& text, double value, int32_t decimal
                             bool userSeparators);
 ErrorCode GStr_FormatNumber(CString& text, double value, int32_t decimals, bool groupThousands, bool userSeparators);
 bool GStr_NeedsExponent(double value, int32_t decimals);
+double GStr_DropNoise(double value); // 0.1 and 0.2 make not quite 0.3
 // The value with ten significant digits and no zeros at the end; also the count of its integer digits.
 CString GStr_FormatSignificant(double value, int32_t& integerDigits);
 void GStr_TrimTrailingZeros(CString& text); // 1.500 gives 1.5, 2.000 gives 2
