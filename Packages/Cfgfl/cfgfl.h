@@ -70,6 +70,7 @@ private:
     ErrorCode Find(const CString& section, SectionedText::Section*& found);
     ErrorCode FindExisting(const CString& section, SectionedText::Section*& found);
     ErrorCode BeginChange();
+    bool IsReplaced() const;
     ErrorCode Write();
 
     std::string m_path;
