@@ -77,7 +77,8 @@ TEST_F(RecordExport, SpssReadsNoTextOfTheExtractAsACommand)
     EXPECT_EQ(syntax.substr(syntax.find("\n      \n")), R"(
       
 *     [Pay]
-        <1.
+        <1
+        (or without a number).
 
 
 PRESERVE.
