@@ -46,7 +46,7 @@ enum class GStatus_MessageKind : int32_t
 // ERROR_CANCELLED, on which the job stops and passes it upward. A call may run whatever waits in the program's windows.
 //
 // Begin, then reports and ticks, then End, also after a failure. A kind that a form of Report does not take answers
-// 5850.
+// ERROR_WRONG_PROGRESS_KIND.
 class GStatus_Reporter
 {
 public:
