@@ -33,11 +33,6 @@ ErrorCode SetCurrentColumnFromIndex(GZview_Layout& layout, int32_t index);
 // The engine's number of the field that is chosen in the dimension's window, or else of its label field.
 GZview_FieldNumber GetDimensionFieldNumber(const GZview_Layout& layout, int32_t dimension, bool chosen);
 
-// How a message names a stored item: by its label in the grid, or else its code. The table is the view's own, or a
-// copy.
-ErrorCode GetStoredItemName(const GZview_View& view, GFocal_Handle table, int32_t dimension, int32_t item,
-                            CString& name);
-
 // The name of the table's file without its folder, "Untitled" for one that was never saved; the title may be empty.
 ErrorCode GetViewFileNameAndTitle(const GZview_Layout& layout, CString& name, CString& title);
 // Both in one line: below charts and maps, above a printed dimension.
