@@ -42,6 +42,12 @@ const std::vector<uint8_t>* GZview_View::GetDecimalsDimension(int32_t& dimension
     return IsConverted(dimension) ? &m_periodDecimals : &m_itemDecimals;
 }
 
+int32_t GZview_View::GetDecimalsOfCell(std::span<const int32_t> items) const
+{
+    if (m_decimalsDimension < 0) return m_decimals;
+    return GetItemDecimals(GZview_ItemNumber(items[static_cast<size_t>(m_decimalsDimension)]));
+}
+
 ErrorCode GZview_View::ForEachShownItemDecimals(bool& has, int32_t& dimension,
                                                 FunctionRef<ErrorCode(uint8_t decimals)> visit) const
 {

@@ -462,6 +462,7 @@ public:
     // Those of each item by its number in the view; null without such a dimension. A converted period has those that
     // its items share, else the table's, and hands new ones on to its items.
     const std::vector<uint8_t>* GetDecimalsDimension(int32_t& dimension) const;
+    int32_t GetDecimalsOfCell(std::span<const int32_t> items) const; // of the table
     // Those of the items shown in that dimension, in their order, until the first failure.
     ErrorCode ForEachShownItemDecimals(bool& has, int32_t& dimension,
                                        FunctionRef<ErrorCode(uint8_t decimals)> visit) const;

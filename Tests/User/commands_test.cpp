@@ -250,7 +250,7 @@ TEST_F(Commands, GroupsAndFormulasAreDefinedAndCalculated)
     ASSERT_EQ(GFocal_PutCell(Model().GetTable(), std::array{0, 0, 0}, 0, 1, GFOCAL_REPLACE), 0u);
     Select(AGE, {"0", "5"});
     Confirm(ID_DEFINE_GROUP, [](CDialog& d) { Put(d, IDC_GROUP_CODE, "Other"); }, {IDNO});
-    EXPECT_TRUE(Said("Filled in: 49 (Both sexes, All ages, 1850: -\xA0\xBB\xA0"
+    EXPECT_TRUE(Said("Filled in: 46 (Both sexes, All ages, 1850: -\xA0\xBB\xA0"
                      "19.987.559)"))
         << "it was withheld";
     Select(AGE, {"0", "5"});
