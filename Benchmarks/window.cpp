@@ -1,5 +1,5 @@
 #include "Platform/Base/module.h"
-#include "Platform/Window/dialog.h"
+#include "Window/dialog.h"
 
 #include <QtWidgets>
 

@@ -1,4 +1,4 @@
-#include "Packages/Prefs/prefs.h"
+#include "Core/Prefs/prefs.h"
 #include "Tests/User/records.h"
 
 // What could not be written is told, and is written when there is room again.

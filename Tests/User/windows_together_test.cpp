@@ -1,4 +1,4 @@
-#include "Packages/Prefs/prefs.h"
+#include "Core/Prefs/prefs.h"
 #include "Tests/User/records.h"
 
 // What goes wrong only where one window or command meets another. Most of it was found by Random/random_user.cpp.

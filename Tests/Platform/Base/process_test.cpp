@@ -1,8 +1,8 @@
 #include "Platform/Base/process.h"
 
-#include "Packages/Log/log.h"
 #include "Platform/Base/path.h"
 #include "Platform/Base/shell.h"
+#include "Platform/Log/log.h"
 #include "Tests/Platform/Base/test_folder.h"
 
 #include <cerrno>

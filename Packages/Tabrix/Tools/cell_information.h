@@ -1,7 +1,0 @@
-#pragma once
-
-#include "Packages/Tabrix/Table/base_view.h"
-
-// The command Cell Information: what the current cell stands for goes to the extension that the setting CellInfo names
-// (Packages/Qelix/qelix.h). Without that setting a dialog shows it.
-ErrorCode ShowCellInformation(GTabrixView& window);

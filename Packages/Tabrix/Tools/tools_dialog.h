@@ -1,6 +1,0 @@
-#pragma once
-
-#include "Packages/Tabrix/Tools/user_tools.h"
-
-// The dialog of Customise. ERROR_CANCELLED after Cancel; the tools are as they were then.
-ErrorCode EditTools(CWnd* owner, UserTools& tools);

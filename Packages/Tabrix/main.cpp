@@ -1,6 +1,0 @@
-#include "Packages/Tabrix/Shell/application.h"
-
-int main(int count, char** arguments)
-{
-    return GTabrixApp({arguments + 1, arguments + count}).Run();
-}
