@@ -44,7 +44,7 @@ private:
     ErrorCode DoInitDialog(bool& focusSet) override
     {
         if (m_entry.name.GetLength() > GFOCAL_MOST_NAME) {
-            RefuseLongName();
+            GLangm_MessageBox(Shell::Kind::Warning, IDS_NEW_FIELD_NAME_TOO_LONG, GFOCAL_MOST_NAME);
             return GLOG_FAIL(ERROR_FAILED);
         }
         Name().SetLimitText(GFOCAL_MOST_NAME);
@@ -64,8 +64,6 @@ private:
         UpdateButtons();
         return 0;
     }
-
-    void RefuseLongName() { GLangm_MessageBox(Shell::Kind::Warning, IDS_NEW_FIELD_NAME_TOO_LONG, GFOCAL_MOST_NAME); }
 
     void UpdateButtons()
     {
