@@ -611,7 +611,7 @@ TEST_F(Building, TheKeysWeightSaveTheRecordsOfAQueryAndBuild)
     };
     keys("Space Tab End Enter");
     Drive::Choose(Main(), ID_WEIGHT_FIELD);
-    keys("Ctrl+A Tab Space Enter");
+    keys("Ctrl+A Enter");
     Drive::AnswerNext([&](CDialog& dialog) { NameFile(dialog, "large.txt"); });
     Drive::Choose(Main(), ID_SAVE_EXTRACT);
     Drive::Press(Grid(), "F5");
