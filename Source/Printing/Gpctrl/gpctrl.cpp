@@ -6,20 +6,6 @@
 #include "Platform/Base/path.h"
 #include "Resources/resource.h"
 
-namespace {
-
-class PdfDialog : public GFildlg_SaveDialog
-{
-public:
-    PdfDialog() : GFildlg_SaveDialog(true) {}
-
-protected:
-    // "Table 3.1" has none.
-    ErrorCode HasEnding(const std::string& path, bool& has) const override { return EndsAsOfferedType(path, has); }
-};
-
-} // namespace
-
 // Without the signs that some disks and mail programs refuse.
 static std::string ToFileName(const CString& title)
 {
@@ -41,7 +27,7 @@ static ErrorCode AskForPdfPath(const CString& title, std::string_view tablePath,
         path = tablePath;
         GLOG_TRY(GFnutil_SetTypeExtension(path, GFnutil_Pdf));
     }
-    PdfDialog dialog;
+    GFildlg_SaveDialog dialog(true);
     GLOG_TRY(dialog.AddFileType(GFnutil_Pdf));
     return dialog.Run(path);
 }
