@@ -509,7 +509,7 @@ public:
 protected:
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
-        constexpr int Margin = 3;
+        constexpr int Margin = 5;
         QStyleOptionViewItem item = option;
         initStyleOption(&item, index);
         const QStringList parts = std::exchange(item.text, {}).split('\t');
