@@ -40,9 +40,7 @@ std::string Private(const std::string& folder, bool mayBeLink = false)
     std::error_code ignored;
     std::filesystem::create_directories(Path::Folder(folder), ignored);
     mkdir(folder.c_str(), 0700);
-    struct stat status
-    {
-    };
+    struct stat status{};
     if ((mayBeLink ? stat : lstat)(folder.c_str(), &status) != 0 || !S_ISDIR(status.st_mode) ||
         status.st_uid != geteuid())
         return {};
