@@ -24,7 +24,5 @@ ErrorCode ReadCommandLine(std::span<const std::string> fields, CommandLineRecord
 // come afterwards, one at a time. Without `tile` the windows keep their places, for somebody who types there: Enter
 // goes on by the columns that are in sight.
 ErrorCode OpenCommandLineFiles(const std::vector<std::string>& files, bool tile = true);
-// Meanwhile. A build job that is named there is an order to run it: nobody is asked whether it may change its table.
-bool IsOpeningCommandLine();
 // The names as a running program in another folder understands them.
 std::vector<std::string> MakeNamesAbsolute(std::vector<std::string> files);
