@@ -2,8 +2,6 @@
 
 #include "Platform/Base/error.h"
 
-class GMainFrame;
-
 // Lets the user choose colours, habits and the program's language. After OK they are stored, and every window shows
 // them. ERROR_CANCELLED after Cancel.
-ErrorCode EditPreferences(GMainFrame& frame);
+ErrorCode EditPreferences();
