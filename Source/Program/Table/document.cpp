@@ -209,7 +209,8 @@ bool GTabrixDoc::SaveModified()
 
 void GTabrixDoc::OnCloseDocument()
 {
-    GMainFrame::Forget(*this);
+    GMainFrame::Forget(this);
+    GMainFrame::Forget(nullptr);  // a print of its selected items, say
     CDocument::OnCloseDocument(); // this object may be gone afterwards
     RefreshMenuBar();
 }
