@@ -414,7 +414,7 @@ static ErrorCode NameWorksheet(const GZview_View& view, std::string& name)
 {
     constexpr int MostCharacters = 80;
     CString title;
-    GLOG_TRY(view.GetShownTitle(title));
+    GLOG_TRY(view.GetTableTitle(title));
     title.Truncate(MostCharacters);
     for (int i = 0; i < title.GetLength(); ++i)
         if (title[i] == '/' || static_cast<uint8_t>(title[i]) < ' ') title.SetAt(i, ' ');
