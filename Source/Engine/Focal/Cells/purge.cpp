@@ -108,7 +108,7 @@ ErrorCode PFocal_FreeSlots(PFocal_Table& table, int32_t number, std::span<const 
         GLOG_TRY(values.Save());
     }
     for (const int32_t slot : slots)
-        dimension.flags[static_cast<size_t>(slot)] = 0;
+        dimension.flags[slot] = 0;
     dimension.firstFree = std::min(dimension.firstFree, slots.front());
     dimension.deleted -= static_cast<int32_t>(slots.size());
     return 0;

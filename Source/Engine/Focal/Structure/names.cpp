@@ -38,7 +38,7 @@ ErrorCode PFocal_GetSystemFieldName(int32_t number, CString& name)
                                PFOCAL_HIDDEN_ITEMS_FIELD, PFOCAL_ITEM_NOTES_FIELD, PFOCAL_MAP_INDEX_FIELD,
                                PFOCAL_SORT_FIELD};
     if (number < 0 || number >= std::ssize(names)) return GLOG_FAIL(ERROR_FAILED);
-    name = names[static_cast<size_t>(number)];
+    name = names[number];
     return 0;
 }
 
